@@ -6,7 +6,7 @@ export const FOLLOWED_LISTS: Record<FollowedPart, readonly string[]> = {
   fonds: [
     'documents',
     'document-meta',
-    'document-processed',
+    'document-status',
     'dossiers',
     'lots-import',
     'search-facets',
@@ -69,7 +69,6 @@ export const UNFOLLOWED_READS: Record<string, readonly string[]> = {
     'document-date',
     'document-structure',
     'document-structure-hn',
-    'document-status',
   ],
   'runs, which are polled while they work': [
     'operations',

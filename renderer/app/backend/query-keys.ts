@@ -176,7 +176,6 @@ export function make_query_keys(company_id: string | null) {
     },
     documentViewRoot: key('document-view'),
     documentView: by_id('document-view'),
-    documentProcessed: by_id('document-processed'),
     documentMetaRoot: key('document-meta'),
     documentMeta: by_id('document-meta'),
     documentChunksCount: by_id('document-chunks-count'),

@@ -70,7 +70,7 @@ export function inspector_fixture_client() {
     }));
     client.setQueryData(keys.documentView(id), record);
     client.setQueryData(keys.documentFichier(id), null);
-    client.setQueryData(keys.documentStatus(id), 'processed');
+    client.setQueryData(keys.documentStatus(id), { status: 'processed', processed_at: null });
     client.setQueryData(keys.documentStructureHn(id), outline);
     client.setQueryData(
       keys.documentStructure(id),

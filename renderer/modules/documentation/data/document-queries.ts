@@ -4,6 +4,7 @@ import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { read_document_view_classified } from '#renderer/app/clients/document-classifications.ts';
 import { read_document_record } from '#renderer/app/clients/documents-read.ts';
 import { is_awaiting_processing } from '#renderer/core/processes/process-states.ts';
+import { text_or_null } from '#renderer/core/views/model/unknown-values.ts';
 
 const STATUS_POLL_MS = 2500;
 /** A body may weigh megabytes, so only the latest documents that no screen shows stay in the cache. */
@@ -29,17 +30,14 @@ function forget_older_documents(client: QueryClient, queryKey: readonly unknown[
   for (const query of closed.slice(CLOSED_DOCUMENTS_KEPT)) cache.remove(query);
 }
 
-export function structure_status_refetch_interval({ state }: { state: { data?: string | null } }): number | false {
-  return is_awaiting_processing(state.data) && STATUS_POLL_MS;
-}
-
-/** A document's status, polled while it is being processed; null for an unknown document. */
+/** A document's status, polled while it is being processed, and when its text was last processed; both null for an unknown one. */
 export const document_status_query = (keys: QueryKeys, document_id: string) => ({
   queryKey: keys.documentStatus(document_id),
   staleTime: QUERY_FRESHNESS.temps_reel,
-  refetchInterval: structure_status_refetch_interval,
-  queryFn: async (): Promise<string | null> => {
-    const status = (await read_document_record(document_id, 'status'))?.status;
-    return typeof status === 'string' ? status : null;
+  refetchInterval: ({ state }: { state: { data?: { status: string | null } } }) =>
+    is_awaiting_processing(state.data?.status) && STATUS_POLL_MS,
+  async queryFn() {
+    const record = await read_document_record(document_id, 'status');
+    return { status: text_or_null(record?.status), processed_at: text_or_null(record?.processed_at) };
   },
 });

@@ -245,7 +245,7 @@ test('whoever reads a text sees what a colleague has made of it, once it is proc
   await render_screen(<DocumentView documentId={id} title="Bail" />, { firm });
   await expect.element(page.getByText('900 €')).toBeVisible();
   await firm.sql(`update documents set content_markdown = 'Le loyer est de 950 €.', processed_at = now()`);
-  await QUERY_CLIENT.refetchQueries({ predicate: (query) => family_of(query) === 'document-processed' });
+  await QUERY_CLIENT.refetchQueries({ predicate: (query) => family_of(query) === 'document-status' });
   await expect.element(page.getByText('950 €')).toBeVisible();
 });
 

@@ -17,7 +17,7 @@ export function useDocumentStructure(document_id: string, { enabled = true } = {
   const keys = useQueryKeys();
   const subscribed = useRecordPanelActive();
   const statusQuery = useQuery({ ...document_status_query(keys, document_id), enabled, subscribed });
-  const isProcessing = is_awaiting_processing(statusQuery.data);
+  const isProcessing = is_awaiting_processing(statusQuery.data?.status);
   const refetchInterval: number | false = isProcessing && STRUCTURE_POLL_MS;
   const options = { enabled, subscribed, refetchInterval, staleTime: QUERY_FRESHNESS.temps_reel };
 
@@ -55,7 +55,7 @@ export function useDocumentStructure(document_id: string, { enabled = true } = {
 export function structure_panel_state({ query, statusQuery, outline }: DocumentStructureReads) {
   if (query.isPending) return 'chargement';
   if (query.isError) return 'erreur';
-  if (query.data.length === 0) return statusQuery.data === 'failed' ? 'echec' : 'vide';
+  if (query.data.length === 0) return statusQuery.data?.status === 'failed' ? 'echec' : 'vide';
   return outline?.nodes.length ? 'plan' : 'degrade';
 }
 
