@@ -1,6 +1,6 @@
 -- The values of an own table's row, with each hour as the firm's clock shows it: "2026-07-06T09:00+02:00". The page used to
 -- store the hours that people entered in UTC, as "2026-07-06T07:00:00.000Z". Now it writes "2026-07-06T09:00", as assistants do.
-drop function if exists heures_en_france(jsonb), heures_en_france(jsonb, text);
+drop function if exists heures_en_france;
 create function heures_en_france(valeurs jsonb, fuseau text) returns jsonb language plpgsql stable strict as $$
 declare
   written text := valeurs::text;

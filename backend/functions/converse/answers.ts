@@ -2,7 +2,6 @@ import { sentence_finder } from '#contract/documents/answering-sentence.ts';
 import type { ConverseSource, ConverseStreamEvent } from '#contract/documents/conversation.ts';
 import { ConverseCondenseOutput, ConverseQuotesOutput } from '#contract/documents/model-outputs.ts';
 import type { SearchHit } from '#contract/documents/search.ts';
-import { with_ordinal_first } from '#contract/kit/full-dates.ts';
 import { FIRM_ZONE } from '../../database/today.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { without_repeats } from '../../processing/run/passages.ts';
@@ -129,7 +128,7 @@ function prompt_of({ text, history }: Question, sources: ConverseSource[], dates
     const place = [title, ...heading_path].join(' › ') + (date ? ` (${date})` : '');
     return as_data(`passage [${marker}]`, `${place}\n\n${content}`);
   });
-  const today = with_ordinal_first(new Date().toLocaleDateString('fr-FR', { dateStyle: 'long', timeZone: FIRM_ZONE }));
+  const today = new Date().toLocaleDateString('fr-FR', { dateStyle: 'long', timeZone: FIRM_ZONE });
   return [
     { role: 'system', content: `${ANSWER_INSTRUCTIONS} Nous sommes le ${today}.\n\n${DATA_RULE}` },
     { role: 'user', content: [...earlier, ...passages, `Question : ${text}`].join('\n\n') },

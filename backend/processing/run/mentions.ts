@@ -66,7 +66,7 @@ const PROPER_NOUN = new RegExp(
 );
 
 /** Where a name may go on: "García López", "Martin d’Arc", "Maupas & Associés", "SCI Alba 2". */
-const WITHIN_A_NAME = /(?<=[\p{L}\d])(?: (?:& )?|[’'‑-])(?=[\p{Lu}\p{Ll}\d])/gu;
+const WITHIN_A_NAME = /(?<=[\p{L}\d])(?: (?:& )?|[’'‑-])(?=[\p{L}\d])/gu;
 /** Marks a word that may go on with the one before. As a letter it stays with it. */
 const GOES_ON = 'ǁ';
 const LONGER_MAX = 8;

@@ -121,6 +121,8 @@ test('a typed text that leads to no choice is said to be lost before a press out
   await userEvent.click(page.getByText('Envoyer'));
   await expect.element(page.getByText(/« Régie » n’est pas ajouté/)).toBeVisible();
   expect(send).not.toHaveBeenCalled();
+  // Whoever goes on there would be told again, but for the choice.
+  await userEvent.keyboard('{End}');
   await userEvent.click(option(/Fiche 0/));
   await userEvent.click(page.getByText('Envoyer'));
   expect(send).toHaveBeenCalledOnce();
