@@ -43,7 +43,7 @@ test.each([
 
 test.each<[string, string, number | undefined]>([
   ['Taux (%)', '20 %', 20],
-  ['% détenu', '3.125%', 3.125],
+  ['% détenu', '3.125 %', 3.125],
   ['Taux (%)', '− 4,150', -4.15],
   ['Évolution (%)', '1.250,5 %', 1250.5],
   ['Durée (h)', '7,5\u202FH', 7.5],
@@ -66,6 +66,7 @@ test.each<[string, string, number | undefined]>([
   ['Solde (−)', '350 −', undefined],
   ['Montant HT', '45 € TTC', undefined],
   ['Total TTC (€)', '1 250 H.T.', undefined],
+  ['Total HT (hors débours)', '45 € TTC', undefined],
   ['Montant HT (€)', '45 € HT', 45],
   ['Montant HT ou TTC', '45 TTC', 45],
   ['Budget HT (k€)', '350 k€', 350],

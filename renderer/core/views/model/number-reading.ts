@@ -42,10 +42,12 @@ export const write_number = (number: number) =>
   format_number(number, { useGrouping: 'min2', maximumSignificantDigits: 17 }, 'fr');
 
 /** "Taux (%)", "Durée (h)", "Budget en k€" or "% détenu", but neither the rate of "TVA 20 %" nor the sign of "Solde (−)". */
-const UNIT_IN_LABEL = /(?<!\d\s?)(?:%(?:.*(?:€|euro))?|[kKM]€)|(?<=\()[\p{L}\p{Sc}°‰][^()-]*(?=\)$)/u;
-/** Units, and what surely isn't in them. "Loyer (mois)", "Tarif (h)" and "Remise (% ou €)" may well be in euros. */
+const UNIT_IN_LABEL = /(?<!\d\s?)(?:%(?:.*(?:€|euro))?|[kKM]€)|(?<=\()[\p{L}\p{Sc}][^()]*(?=\)$)/u;
+/** "Loyer (mois)", "Tarif (h)" and "Remise (% ou €)" may well be in euros. */
+const SURELY_NO_EUROS = /^%$|^[$£]|^(?:chf|usd|gbp)|\b(?:k|md?) ?(?:€|eur)|milli(?:er|on|ard)s/i;
+/** Units, and what isn't in them. */
 const CONTRARIES = [
-  [/^%$|^[‰$£]|^(?:chf|usd|gbp)|\b(?:k|md?) ?(?:€|eur)|milli(?:er|on|ard)s/i, /€|eur/i],
+  [SURELY_NO_EUROS, /€|eur/i],
   [/^ht$/i, /t\.?t\.?c/i],
   [/^ttc$/i, /h\.?t/i],
 ] as const;
@@ -54,7 +56,7 @@ const CONTRARIES = [
 export function field_unit({ numberUnit, label }: Pick<FieldDescriptor, 'numberUnit' | 'label'>): string | undefined {
   const unit = numberUnit ?? UNIT_IN_LABEL.exec(label)?.[0];
   const taxes = label.match(/\b(?:ht|ttc)\b/gi);
-  return taxes?.length === 1 && (!unit || read_number(`1 ${unit}`)) ? taxes[0] : unit;
+  return taxes?.length === 1 && !SURELY_NO_EUROS.test(unit ?? '') ? taxes[0] : unit;
 }
 
 /** "20 %" is "20" in a field of percentages. After another unit, or none, the text stays as it is. */
@@ -64,7 +66,7 @@ export function without_unit(text: string, unit: string | undefined): string {
   // "350 000 €" isn't 350 000 k€. With both units it is no number.
   if (is_contrary && read_number(written)) return `${written} ${unit}`;
   if (unit?.startsWith('%')) return percentage(written.replace(/%$/, '').trim());
-  if (!unit || !plainly(written).endsWith(plainly(unit)) || read_number(written) !== undefined) return text;
+  if (!unit || !plainly(written).endsWith(plainly(unit))) return text;
   const figures = written.slice(0, -unit.length);
   // "12,345 h" may be thousands, like "12,345 €".
   return read_number(`${figures}€`) == null ? text : figures;

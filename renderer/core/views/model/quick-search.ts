@@ -116,11 +116,8 @@ function wanted_texts(query: string, descriptors: readonly FieldDescriptor[]): s
   const number = typed.replace(decimal === ',' ? / (?=\d)/g : /,(?=\d)/g, '').replace(decimal, '.');
   const is_number = /^-?\d+(?:\.\d*)?$/.test(number);
   if (is_number && !number.includes('.')) return [typed, number];
-  const units = typed.endsWith('%') ? ['%'] : descriptors.map(field_unit).filter((unit) => !unit?.startsWith('%'));
-  const amounts = [
-    is_number ? Number(number) : null,
-    ...[undefined, ...units].map((unit) => read_number(without_unit(query, unit))),
-  ];
+  const units = [undefined, '%', ...descriptors.map(field_unit)];
+  const amounts = [is_number ? Number(number) : null, ...units.map((unit) => read_number(without_unit(query, unit)))];
   const whole = amounts.filter((amount) => typeof amount === 'number').map((amount) => `${amount}${NUMBER_END}`);
   return [...new Set([typed, with_ordinal_first(typed), ...(is_number ? [number] : []), ...whole])];
 }

@@ -169,6 +169,7 @@ test('the quick search finds each of several values, and amounts however they ar
     '1.200 €',
     '(1 234,50)',
     '50,25 h',
+    '50,25 %',
     '2027-02-15',
     '1er avril 2026',
     '1 avril 2026',
