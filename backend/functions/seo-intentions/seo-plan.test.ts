@@ -373,6 +373,13 @@ describe('with a model', () => {
     fail_next();
     expect(await site.gate('litige au travail')).toMatchObject({ error: { code: 'provider_unavailable' } });
 
+    const { id } = await site.create('litige au travail');
+    peer.answer_next(async (_request, response) => {
+      await site.on_intention('resolve', id, { mot_cle: 'licenciement' });
+      response.end(JSON.stringify({ data: [{ index: 0, embedding: vector }] }));
+    });
+    expect(await site.on_intention('check_gate', id)).toMatchObject({ error: { code: 'content_conflict' } });
+
     const themes = { choices: [{ message: { content: '{"themes": ["commandement de payer", "litige locatif"]}' } }] };
     peer.answer_next((_request, response) => response.end(JSON.stringify(themes)));
     fail_next();

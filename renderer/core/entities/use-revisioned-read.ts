@@ -23,8 +23,8 @@ export function revision_fingerprint(entries: readonly { source_id: string; revi
 
 /**
  * Reads labels in two stages: a short-lived read checks their revision, and a long-lived copy is kept under the
- * fingerprint of that revision. There is no data while the check runs or after it failed, so stale labels never show. Only
- * while somebody is typing the former ones stay: without them, the fields would go, and the typed text with them.
+ * fingerprint of that revision. There is no data while the check runs or after it failed, so stale labels never show. The
+ * former ones stay with `keeps_shown`, and while somebody is typing: their fields would go, and the typed text with them.
  */
 export function useRevisionedRead<T extends object>(props: RevisionedRead<T>) {
   const { key, read, fingerprint, enabled = true, keeps_shown = false } = props;

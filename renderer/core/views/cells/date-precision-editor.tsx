@@ -107,10 +107,11 @@ export function DatePrecisionEditor({
     change({ day, incomplete: badInput, ...(precision === 'annee' && { year: typed }) });
   }
 
-  /** "03/2026" is a month, whatever was chosen. Only the field of a year can show a text that is no date. */
+  /** "03/2026" is a month, whatever was chosen. */
   function paste(event: ClipboardEvent) {
     const date = read_date(event.clipboardData.getData('text').trim());
-    if (!date) return precision === 'annee' || change({ incomplete: true, refused: true });
+    // A field of the browser doesn't show a text that is no date.
+    if (!date) return change({ incomplete: true, refused: true });
     event.preventDefault();
     const { first_day: day, precision: pasted } = date;
     flushSync(() => change({ day, year: day.slice(0, 4), precision: pasted, incomplete: false }));

@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import { button } from '#e2e/component/find-elements.ts';
 import { useOpenRecordRequest } from '#renderer/shell/state/shell-accessors.ts';
 import { ShellProvider } from '#renderer/shell/state/shell-provider.tsx';
+import { DOUBLE_CLICK_MS } from '#renderer/ui/use-held-press.ts';
 import type { FieldDescriptor } from '../model/types.ts';
 import type { CellPlace } from './cell-rules.ts';
 import { FieldCell, type FieldCellProps } from './field-cell.tsx';
@@ -233,6 +234,17 @@ test('a month that is pasted into a date with precision is stored as one; anothe
   await expect.element(input).toHaveFocus();
   await userEvent.keyboard('{Enter}');
   expect(committed()).toEqual([{ date: '2026-03-01', precision: 'mois' }]);
+});
+
+test('of a pasted text that is no date the person is told once, and can then leave the cell', async () => {
+  await show('date', { value: null, ouvreAuMontage: true });
+  const input = page.getByLabelText('Modifier Champ');
+  await paste(input, 'dès demain');
+  await click_outside();
+  await expect.element(input).toHaveFocus();
+  await new Promise((pause) => setTimeout(pause, 2 * DOUBLE_CLICK_MS));
+  await click_outside();
+  await expect.poll(() => input.element().tagName).toBe('BUTTON');
 });
 
 test('“mars 2026” becomes a day when its first one is entered', async () => {
