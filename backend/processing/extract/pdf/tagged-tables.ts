@@ -128,7 +128,11 @@ function rows_of(table: Table, pieces: Piece[]): { pieces: Piece[]; cells: strin
       cells: spans.map((_, place) =>
         cells
           .filter((_, at) => places[at] === place)
-          .flatMap((cell) => [...group_by(cell.pieces, ({ content }) => content).values()].flatMap(lines_in)),
+          .flatMap(({ pieces }) => {
+            // Programs tag both sides of a hard blank as texts of their own.
+            const is_line = pieces.every(({ y }) => y === pieces[0]?.y);
+            return [...group_by(pieces, ({ content }) => (is_line ? '' : content)).values()].flatMap(lines_in);
+          }),
       ),
     };
   });
