@@ -1,6 +1,7 @@
 import { AnnotationMode, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { z } from 'zod';
 import { grey_picture, type Picture, whiten } from './ink.ts';
+import { erase_leaders } from './leaders.ts';
 import { find_postures, type Posture } from './posture.ts';
 
 const POINTS_PER_INCH = 72;
@@ -34,7 +35,7 @@ const CanvasFactory = z.custom<{ create(width: number, height: number): Drawing;
 export const look_at = async (document: PDFDocumentProxy, page: PDFPageProxy) =>
   find_postures((await draw(document, page, SKETCH_DPI)).picture);
 
-/** Draws a page in grey on white paper, with its text upright and its lines level. */
+/** Draws a page in grey on white paper, with its text upright, its lines level, and no dotted lines. */
 export async function draw_for_reading(
   document: PDFDocumentProxy,
   page: PDFPageProxy,
@@ -43,6 +44,7 @@ export async function draw_for_reading(
   const is_small_print = posture.letter_height !== undefined && posture.letter_height <= SMALL_PRINT;
   const drawn = await draw(document, page, is_small_print ? SMALL_PRINT_DPI : READING_DPI, posture);
   whiten(drawn.picture);
+  erase_leaders(drawn.picture, drawn.dpi);
   return drawn;
 }
 
