@@ -9,12 +9,13 @@ import { type ComparedKeys, find_duplicates } from './entity-duplicates.ts';
 
 type Acknowledgement = EntityCreateRequest['acquittement'];
 
-/** The keys by which a record is compared with the others. */
+/** The keys by which a new record is compared with the existing ones. */
 export function keys_of(
   profile: readonly ProfileAttribute[],
   values: Values,
-  { identifiants = [], coordonnees = [] }: Pick<EntityCreateRequest, 'identifiants' | 'coordonnees'> = {},
+  request: EntityCreateRequest,
 ): ComparedKeys {
+  const { identifiants = [], coordonnees = [] } = request;
   const filled = profile.filter(({ code, sensible }) => !sensible && (values[code] ?? null) !== null);
   const of_attribute = ({ code }: ProfileAttribute) => ({ cle: code, valeur: String(values[code]) });
   return {
@@ -41,15 +42,15 @@ export const channel_of = ({ miroir }: ProfileAttribute): ContactChannel | undef
   miroir === 'email' || miroir === 'telephone' || miroir === 'web' ? miroir : undefined;
 
 /**
- * Only a shared identifier blocks a creation or a correction, until the user confirms that the records differ: people may
- * share a name, and companies a telephone number.
+ * Only a shared identifier blocks the creation, until the user confirms that the records differ: people may share a
+ * name, and companies a telephone number.
  */
 export async function check_duplicates(
   tx: FirmTransaction,
   nature_id: string,
   keys: ComparedKeys,
   acknowledgement: Acknowledgement,
-  own_id: string,
+  own_id?: string,
 ): Promise<EntityDuplicateSummary> {
   const { candidates: found, scan_plafonne } = await find_duplicates(tx, nature_id, keys);
   const candidates = found.filter(({ noeud_id }) => noeud_id !== own_id);

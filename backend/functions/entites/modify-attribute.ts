@@ -7,7 +7,6 @@ import { refuse } from '../../http/refusals.ts';
 import { check_replaced_members, check_replaced_secret, check_replaced_value } from '../../http/replaced-value.ts';
 import { applies, kept_value, missing, type Values } from './attribute-values.ts';
 import { derived_values } from './derived-values.ts';
-import { check_duplicates, keys_of } from './duplicate-check.ts';
 import { profile_in, require_record_nature } from './nature-profile.ts';
 import { name_columns, payload_of, write_side_tables } from './node-rows.ts';
 import { check_list_values, check_no_deactivated_value, not_applicable, writable_attribute } from './record-values.ts';
@@ -53,8 +52,6 @@ export const modify_attribute = define_operation({
   const changed = profile.filter(
     ({ code }) => code === attribut_code || (values[code] ?? null) !== (given[code] ?? null),
   );
-  const keys = { identifiers: keys_of(changed, values).identifiers, contacts: [], designation: null };
-  await check_duplicates(tx, node.type_id, keys, undefined, noeud_id);
   await ecrire(tx, 'noeuds', noeud_id, { legal_system, ...name_columns(values), payload: payload_of(profile, values) });
   // A sensitive value is stored elsewhere: only `updated_at` changes in the record's own row.
   if (attribute.sensible) await tx.run('update noeuds set updated_at = now() where id = $1', [noeud_id]);

@@ -112,12 +112,6 @@ test('only a shared identifier stands in the way of a second record, until it is
     code: 'doublon_signale',
     message: 'Une fiche porte déjà le même identifiant : siren 552 100 554.',
   });
-  const attribute = { noeud_id: namesake.noeud_id, attribut_code: 'siren' };
-  const correct = (valeur: string) => directory.entites_modifier_attribut({ ...attribute, valeur });
-  expect((await refusal(correct('552100554'))).message).toContain('siren 552 100 554');
-  await correct('552100562');
-  await correct('552 100 562');
-
   const acquittement = { noeuds_ecartes: [first.noeud_id], motif: 'Établissement distinct' };
   expect(await create('personne_morale', again, { acquittement })).toMatchObject({ doublons: { nb_durs: 1 } });
 
