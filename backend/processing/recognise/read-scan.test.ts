@@ -45,9 +45,9 @@ async function state(id: string) {
   );
   return row;
 }
-const read = (text: string): PageOutcome => ({
+const read = (text: string, confidence = 90): PageOutcome => ({
   recognised: {
-    confidence: 90,
+    confidence,
     pieces: [{ text, x: 70, y: 700, width: 200, size: 12, font: { name: 'recognised', is_monospace: false } }],
   },
 });
@@ -146,6 +146,18 @@ test('pages that can’t be read are named, and a relaunch tries them again', as
   await idle();
   for (const document_id of [id, unreadable])
     expect(await state(document_id)).toMatchObject({ status: 'processed', unread_pages: [], reason_code: null });
+});
+
+test('a page of which hardly a word is sure counts as unread, and keeps its text', async () => {
+  recognise_as((page) => read(WORDS[page - 1] ?? '', page === 2 ? 30 : 90));
+  const { id } = await deposit(as_picture(), as_picture(), as_picture());
+  await idle();
+  expect(await state(id)).toMatchObject({
+    status: 'degraded',
+    unread_pages: [2],
+    reason_code: 'EXTRACTION_PARTIELLE',
+  });
+  expect((await anne.document(id))?.['content_markdown']).toMatch(/bail\s+loyer\s+congé/);
 });
 
 test('a PDF with unread pages stays degraded, and is no duplicate of another with the same cover sheet', async () => {

@@ -13,6 +13,8 @@ import { type Outcome, type Process, type Run, RunFailure } from './process.ts';
 
 /** A scan of more pages is read up to here. */
 const SCANNED_PAGES_MAX = 500;
+/** In percent. Of a page that is read with less confidence, by hand or smeared, hardly a word is right. */
+const LEGIBLE_MIN = 40;
 
 /** Reports the pages that couldn't be read. A deposit has just read the file; a full relaunch reads it again. */
 export const source_extraction: Process = async (run) => {
@@ -41,6 +43,7 @@ async function read_again({ backend, company_id, document, transact, announce, h
     if (Object(error.details).fault === 'scanned' && faults.size > 0) return undefined;
     throw error;
   });
+  if (text) text.unread_pages = [...new Set([...(text.unread_pages ?? []), ...illegible_pages(recognised)])];
 
   const untried = (text?.scanned_pages ?? []).filter((page) => !faults.has(page));
   const wanted = untried.slice(0, Math.max(0, SCANNED_PAGES_MAX - recognised.size - faults.size));
@@ -86,6 +89,10 @@ async function is_known_paper({ document, transact, read }: Run, markdown: strin
     known.map(({ text }) => text),
   );
 }
+
+/** An empty page isn't one of them. */
+const illegible_pages = (pages: RecognisedPages) =>
+  [...pages].flatMap(([page, { pieces, confidence }]) => (pieces.length > 0 && confidence < LEGIBLE_MIN ? [page] : []));
 
 /** In percent. */
 function mean_confidence(pages: RecognisedPages): number {
