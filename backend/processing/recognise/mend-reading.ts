@@ -8,6 +8,8 @@ import { median } from './median.ts';
 const NOISE = 5;
 const DOUBTFUL = 50;
 const TRUSTED = 70;
+/** A figure that stands alone has no other to confirm it. */
+const SURE = 90;
 /** The engine is hardly ever as sure of the signs that it makes of scratches. */
 const SURE_SIGN = 95;
 
@@ -16,16 +18,51 @@ const SAME_LINE = 0.3;
 const CAPITAL = 0.76;
 const MUDDLED = { width: 3, height: 1.2 };
 const MUDDLED_MAX = 10;
+const LETTER = { min: 0.5, max: 1.3 };
+const TOUCHING = 0.2;
+/** Of a word's edges, in pixels. */
+const BLUR = 3;
+/** The shade from which there is only paper, or a scan's noise. */
+const PAPER = 215;
 
 /** The lines of a page in reading order, without the mistakes that the engine often makes. */
 export async function mend_reading(drawn: DrawnPage, reading: Reading, engine: Engine): Promise<FoundLine[]> {
   const usual = median(reading.blocks.flat().map(({ height }) => height));
-  const blocks = reading.blocks.map((block) => block.map((line) => with_true_height(line, usual)));
-  const lines = await read_muddled(drawn, join_columns(blocks), usual, engine);
+  const with_heights = (lines: FoundLine[]) => lines.map((line) => with_true_height(line, usual));
+  const rest = await read_rest(drawn, reading, usual, engine);
+  const joined = join_columns(reading.blocks.map(with_heights), with_heights(rest));
+  const lines = await read_muddled(drawn, joined, usual, engine);
   return split_figures(
     drawn.picture,
     lines.map((line) => ({ ...line, words: line.words.filter((word) => !is_noise(word)) })),
   );
+}
+
+/** The engine skips narrow columns, and figures that stand between two lines. It reads them where nothing else is left. */
+async function read_rest({ picture, ...drawn }: DrawnPage, { blocks }: Reading, usual: number, engine: Engine) {
+  if (usual === 0) return [];
+  const { width, height } = picture;
+  const pixels = picture.pixels.map((shade) => (shade < PAPER ? shade : 255));
+  const known = blocks.flat().flatMap(({ words }) => words.filter((word) => !is_noise(word)));
+  for (const { bbox } of known) {
+    for (let y = bbox.y0 - BLUR; y < bbox.y1 + BLUR; y += 1) {
+      pixels.fill(255, y * width + bbox.x0 - BLUR, y * width + bbox.x1 + BLUR);
+    }
+  }
+  if (pixels.every((shade) => shade === 255)) return [];
+  const whole_page = { left: 0, top: 0, width, height };
+  const rest = await engine.read({ ...drawn, picture: { width, height, pixels } }, whole_page);
+  const is_whole_word = ({ confidence, bbox: { x0, x1, y0, y1 } }: Word) =>
+    confidence >= SURE &&
+    y1 - y0 > LETTER.min * usual &&
+    y1 - y0 < LETTER.max * usual &&
+    // Else it is what a mistaken word has left of another.
+    !known.some(
+      ({ bbox }) => bbox.x0 - x1 < TOUCHING * usual && x0 - bbox.x1 < TOUCHING * usual && bbox.y0 < y1 && bbox.y1 > y0,
+    );
+  return rest.blocks
+    .flat()
+    .flatMap((line) => line.words.filter(is_whole_word).map((word): FoundLine => ({ ...line, words: [word] })));
 }
 
 /** The engine has no confidence in the parts of "1 664,59", which are no words, though it is sure of each figure. */
@@ -44,14 +81,14 @@ function with_true_height(line: FoundLine, usual: number): FoundLine {
 }
 
 /** The engine reads a table without rules column by column. Figures, and what is above them, belong to the line beside. */
-function join_columns(blocks: FoundLine[][]): FoundLine[] {
-  const is_cell = new Set(
-    blocks.flatMap((block) => {
-      const figures = block.filter(is_figures);
-      return figures.length > block.length / 2 ? block : figures;
-    }),
-  );
+function join_columns(blocks: FoundLine[][], rest: FoundLine[]): FoundLine[] {
+  const in_blocks = blocks.flatMap((block) => {
+    const figures = block.filter(is_figures);
+    return figures.length > block.length / 2 ? block : figures;
+  });
+  const is_cell = new Set([...in_blocks, ...rest]);
   const lines = blocks.flat();
+  for (const cell of rest) lines.splice(lines.findLastIndex((line) => line.baseline < cell.baseline) + 1, 0, cell);
   const rows = lines.filter((line) => !is_cell.has(line));
   for (const cell of [...is_cell].sort((one, other) => left_of(one) - left_of(other))) {
     const level = rows

@@ -82,6 +82,17 @@ test('no amount of a table is lost, and each stays in its row', async () => {
   }
 });
 
+test('narrow figures are found at the end of dots', async () => {
+  const leader = '.'.repeat(60);
+  const texts = [
+    ...lines(120, [`Provision sur frais ${leader}`, `Droits de mutation ${leader}`, `Débours ${leader}`]),
+    ...lines(120, ['3', '7', '12'], 420),
+  ];
+  const [outcome] = (await recognise(make_pdf([{ texts }]), [1])).values();
+  const text = outcome && 'recognised' in outcome ? outcome.recognised.pieces.map((piece) => piece.text).join('') : '';
+  expect(text.trim()).toBe('Provision sur frais 3 Droits de mutation 7 Débours 12');
+});
+
 test('a page that takes too much memory or time has a fault, and the others are read', async () => {
   const huge = 'q 595 0 0 842 0 0 cm BI /W 9000 /H 9000 /BPC 8 /CS /G /F /AHx ID 80> EI Q\n';
   const file = make_pdf([{ texts: [], drawing: huge }, { texts: lines(80, ['Fait à Lyon']) }]);
