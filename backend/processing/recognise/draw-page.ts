@@ -1,7 +1,7 @@
 import { AnnotationMode, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { z } from 'zod';
 import { grey_picture, type Picture, whiten } from './ink.ts';
-import { erase_leaders } from './leaders.ts';
+import { erase_leaders, type LeaderEnd } from './leaders.ts';
 import { find_postures, type Posture } from './posture.ts';
 
 const POINTS_PER_INCH = 72;
@@ -20,6 +20,7 @@ export type DrawnPage = {
   /** The pixels of a PDF unit. */
   scale: number;
   dpi: number;
+  leaders?: LeaderEnd[];
 };
 
 /** The library's own canvas, whose type it doesn't declare. */
@@ -44,8 +45,7 @@ export async function draw_for_reading(
   const is_small_print = posture.letter_height !== undefined && posture.letter_height <= SMALL_PRINT;
   const drawn = await draw(document, page, is_small_print ? SMALL_PRINT_DPI : READING_DPI, posture);
   whiten(drawn.picture);
-  erase_leaders(drawn.picture, drawn.dpi);
-  return drawn;
+  return { ...drawn, leaders: erase_leaders(drawn.picture, drawn.dpi) };
 }
 
 type Turn = Pick<Posture, 'quarter_turns' | 'slant'>;

@@ -26,6 +26,7 @@ test.each([
   ['the dots of "1.1.1.1.1.1"', [...Array(6).fill(' #    '.repeat(9)), ' #  # '.repeat(9)]],
   ['the dots of many an "i"', ['#  '.repeat(9), '', ...Array(5).fill('#  '.repeat(9))]],
   ['a shaded field', Array.from({ length: 9 }, (_, row) => (row % 2 ? '' : '#  '.repeat(9)))],
+  ['a rule of fine dots', ['# '.repeat(30)]],
   ['pale text', ['x#xx'.repeat(12)]],
 ])('%s: all stays', (_what, rows) => {
   expect(erase(rows)).toEqual(rows.map((row) => row.trimEnd()));

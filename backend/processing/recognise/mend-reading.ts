@@ -2,6 +2,7 @@ import type { Word } from 'tesseract.js';
 import type { DrawnPage } from './draw-page.ts';
 import type { Engine, FoundLine, Reading } from './engine.ts';
 import { split_figures } from './figures.ts';
+import type { LeaderEnd } from './leaders.ts';
 import { median } from './median.ts';
 
 /** In percent: the engine is hardly ever right below the first, and mostly from the last on. */
@@ -30,7 +31,7 @@ export async function mend_reading(drawn: DrawnPage, reading: Reading, engine: E
   const usual = median(reading.blocks.flat().map(({ height }) => height));
   const with_heights = (lines: FoundLine[]) => lines.map((line) => with_true_height(line, usual));
   const rest = await read_rest(drawn, reading, usual, engine);
-  const joined = join_columns(reading.blocks.map(with_heights), with_heights(rest));
+  const joined = join_columns(reading.blocks.map(with_heights), with_heights(rest), drawn.leaders);
   const lines = await read_muddled(drawn, joined, usual, engine);
   return split_figures(
     drawn.picture,
@@ -80,14 +81,17 @@ function with_true_height(line: FoundLine, usual: number): FoundLine {
   return { ...line, height: height || Math.min(line.height, usual) };
 }
 
-/** The engine reads a table without rules column by column. Figures, and what is above them, belong to the line beside. */
-function join_columns(blocks: FoundLine[][], rest: FoundLine[]): FoundLine[] {
+/**
+ * The engine reads a table without rules column by column. Figures, what is above them, and what dots lead to belong to
+ * the line beside.
+ */
+function join_columns(blocks: FoundLine[][], rest: FoundLine[], leaders: LeaderEnd[] = []) {
+  const lines = blocks.flat();
   const in_blocks = blocks.flatMap((block) => {
-    const figures = block.filter(is_figures);
+    const figures = block.filter((line) => is_figures(line) || leaders.some((end) => leads_to(end, line, lines)));
     return figures.length > block.length / 2 ? block : figures;
   });
   const is_cell = new Set([...in_blocks, ...rest]);
-  const lines = blocks.flat();
   for (const cell of rest) lines.splice(lines.findLastIndex((line) => line.baseline < cell.baseline) + 1, 0, cell);
   const rows = lines.filter((line) => !is_cell.has(line));
   for (const cell of [...is_cell].sort((one, other) => left_of(one) - left_of(other))) {
@@ -102,6 +106,12 @@ function join_columns(blocks: FoundLine[][], rest: FoundLine[]): FoundLine[] {
     else rows.splice(rows.findLastIndex((row) => lines.indexOf(row) < lines.indexOf(cell)) + 1, 0, cell);
   }
   return rows;
+}
+
+function leads_to({ x, y }: LeaderEnd, line: FoundLine, lines: FoundLine[]): boolean {
+  const is_level = ({ baseline, height }: FoundLine) => Math.abs(y - baseline) < SAME_LINE * height;
+  const is_between = ({ bbox }: Word) => bbox.x0 > x && bbox.x0 < left_of(line);
+  return is_level(line) && left_of(line) > x && !lines.some((other) => is_level(other) && other.words.some(is_between));
 }
 
 const left_of = ({ words }: FoundLine) => words[0]?.bbox.x0 ?? 0;

@@ -93,6 +93,28 @@ test('narrow figures are found at the end of dots', async () => {
   expect(text.trim()).toBe('Provision sur frais 3 Droits de mutation 7 Débours 12');
 });
 
+test('what dots lead to stays beside its label', async () => {
+  const labels = ['Notaire', 'Acquéreur', 'Situation', 'Régime', 'Provision'];
+  const values = [
+    'Maître Kerdraon',
+    'Société du Port',
+    'Quai des Tanneurs',
+    'Séparation de biens',
+    'Versée par le vendeur',
+  ];
+  const leader = '.'.repeat(60);
+  const texts = [
+    ...lines(
+      120,
+      labels.map((label) => `${label} ${leader}`),
+    ),
+    ...lines(120, values, 330),
+  ];
+  const [outcome] = (await recognise(make_pdf([{ texts }]), [1])).values();
+  const text = outcome && 'recognised' in outcome ? outcome.recognised.pieces.map((piece) => piece.text).join('') : '';
+  expect(text.trim()).toBe(labels.map((label, index) => `${label} ${values[index]}`).join(' '));
+});
+
 test('a page that takes too much memory or time has a fault, and the others are read', async () => {
   const huge = 'q 595 0 0 842 0 0 cm BI /W 9000 /H 9000 /BPC 8 /CS /G /F /AHx ID 80> EI Q\n';
   const file = make_pdf([{ texts: [], drawing: huge }, { texts: lines(80, ['Fait à Lyon']) }]);
