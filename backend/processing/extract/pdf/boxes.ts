@@ -18,8 +18,6 @@ export function find_boxes(lines: Row[]): Found[] {
   const found: Found[] = [];
   for (let start = 0, end = 1; start < lines.length; start = end, end += 1) {
     while (take_turns(lines[end - 1], lines[end])) end += 1;
-    // A line too many belongs to something else: names mostly stand over their figures.
-    if ((end - start) % 2 === 1 && lines.slice(start, start + 1).some(holds_figures)) start += 1;
     const rows: Row[][] = [];
     for (let at = start; at + 1 < end; at += 2) rows.push(lines.slice(at, at + 2));
     const columns = (lines[start]?.cells ?? []).map((_, place) =>

@@ -1,13 +1,4 @@
-import {
-  are_aligned,
-  around,
-  type IsBorder,
-  is_value,
-  LEADING_MAX,
-  type PlacedCell,
-  type Row,
-  rows_of,
-} from './cells.ts';
+import { are_aligned, around, type IsBorder, LEADING_MAX, type PlacedCell, type Row, rows_of } from './cells.ts';
 import type { Piece } from './lines.ts';
 
 /** A figure that didn't fit in its column: "05/02/202" above "4", "205 236," above "19", "12" above "298,68", "98,68" above "€". */
@@ -26,16 +17,11 @@ export function join_figures(pieces: Piece[], is_border: IsBorder): (Piece & { p
   for (const [index, { cells, size }] of [...rows.entries()].reverse())
     for (const below of rows.slice(index + 1, index + 6)) {
       let place = 0;
-      const pairs = cells.flatMap((over): [PlacedCell, PlacedCell][] => {
+      for (const over of cells) {
         while ((below.cells[place]?.right ?? Infinity) < over.left) place += 1;
         const under = below.cells[place];
         const gap = (over.pieces.at(-1)?.y ?? 0) - (under?.pieces[0]?.y ?? 0);
-        return under && gap < LEADING_MAX * size && are_aligned(over, under) ? [[over, under]] : [];
-      });
-      // Where two figures under each other aren't one, these are two rows.
-      if (pairs.some(([over, under]) => is_value(over) && is_value(under) && !join_figure(over.text, under.text)))
-        continue;
-      for (const [over, under] of pairs) {
+        if (!under || gap >= LEADING_MAX * size || !are_aligned(over, under)) continue;
         const text = join_figure(over.text, under.text);
         // Without "€" at its end the rest may be the next row's figure, unless a line stands between the two.
         if (!text || (/^\d{3}\b.*\d$/.test(under.text) && rows[index + 1] === below)) continue;

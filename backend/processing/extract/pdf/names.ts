@@ -47,8 +47,6 @@ export function find_names(above: Row[], rows: Row[], all: Span[]): Named | unde
   const lines: Text[][] = [];
   let below = rows[0]?.y ?? Infinity;
   for (const line of above.slice(-HEADING_LINES).reverse()) {
-    // Lines may be drawn as signs.
-    if (line.cells.every(({ text }) => /^[-–−=_]+$/.test(text))) continue;
     const is_far = Math.abs(line.y - below) > ROW_GAP_MAX * line.size;
     const is_title = line.size > (lines[0]?.[0]?.size ?? line.size) + 1;
     if (is_far || is_title || line.cells.some((cell) => is_value(cell) || ADDRESS.test(cell.text))) break;
@@ -128,14 +126,12 @@ function explain({ names, uppers }: Reading, texts: Text[], columns: Column[]): 
 /** The cells that a name over several can stand over, if it keeps to this edge of them or to the middle. */
 function runs_under(upper: Text, texts: Text[], cells: Span[], place_of: Place): Span[][] {
   const beside = texts.filter((text) => text !== upper && text.y === upper.y);
-  const near = cells.flatMap((cell, place) =>
-    place === 0 || beside.some((other) => overlaps(other, around([upper, cell]))) ? [] : place,
-  );
   const end = { left: around(cells).right + 3 * upper.size, right: Infinity };
-  return near.flatMap((from, index) =>
-    near.slice(index + 1).flatMap((to) => {
-      const run = cells.slice(from, to + 1);
-      return cell_of(upper, around(run), place_of, [...beside, end, cells[from - 1], cells[to + 1]]) ? [run] : [];
+  return cells.flatMap((before, from) =>
+    cells.slice(from + 2).flatMap((_, index) => {
+      const to = from + 3 + index;
+      const run = cells.slice(from + 1, to);
+      return cell_of(upper, around(run), place_of, [...beside, end, before, cells[to]]) ? [run] : [];
     }),
   );
 }
@@ -151,9 +147,8 @@ function spans_under(lines: Text[][], columns: Column[]): Span[] | undefined {
   const ways = PLACES.flatMap((place_of) => {
     let ways: Way[] = [{ cost: 0, count: 0, spans: [] }];
     // Only the first column may have no name, unless all names could be those of the columns before them.
-    const [labels, next] = columns;
-    const is_sure = names.some((name) => touched(name, columns).length > 0) || (next && first.left < next.right);
-    if (labels && first.left > labels.right - 1 && is_sure) ways.push({ cost: 1, count: 1, spans: [] });
+    const is_sure = names.some((name) => touched(name, columns).length > 0) || first.left < (columns[1]?.right ?? 0);
+    if (first.left > (columns[0]?.right ?? 0) - 1 && is_sure) ways.push({ cost: 1, count: 1, spans: [] });
     for (const [index, name] of names.entries()) {
       const longer = ways.flatMap(({ cost, count, spans }) => {
         const own = count > 0 ? [{ cost: cost + 1, count, spans: [...spans, name] }] : [];
@@ -192,8 +187,3 @@ function cell_of(name: Span, named: Span, place_of: Place, others: (Span | undef
     ? cell
     : undefined;
 }
-
-/** Whether half of the name lies over the column, or half of the column under the name. */
-export const is_over = (name: Span, column: Span) =>
-  Math.min(name.right, column.right) - Math.max(name.left, column.left) >
-  Math.min(name.right - name.left, column.right - column.left) / 2;

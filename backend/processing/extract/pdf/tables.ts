@@ -30,11 +30,7 @@ function find_texts(lines: Line[], start: number, is_text: (line: Line) => boole
   const first = lines[start];
   // A table of contents reads better as lines. Code may stand in a table, but not begin it.
   if (!first || !is_text(first)) return undefined;
-  // Names may be as close as words, if a row under them has as many cells, set apart.
-  const are_close =
-    !/^\d/.test(first.text) &&
-    lines.slice(start + 1, start + 3).some((line) => sure_cells(line).length === first.cells.length);
-  const columns = (are_close ? first.cells : sure_cells(first)).map((cell) => around([cell]));
+  const columns = sure_cells(first).map((cell) => around([cell]));
   const rows: string[][][] = [];
   let [row_count, line_count, last_place, step] = [0, 0, 1, 0];
   for (let index = start, above = first; columns.length > 1; index += 1) {
@@ -58,9 +54,7 @@ function find_texts(lines: Line[], start: number, is_text: (line: Line) => boole
     if (last_place > 0) [row_count, line_count] = [rows.length, index + 1 - start];
     [above, step] = [line, Math.max(step, gap)];
   }
-  // Two lines of justified text may have wide blanks under each other.
-  const least = columns.length > sure_cells(first).length ? 3 : 2;
-  return row_count >= least ? { rows: rows.slice(0, row_count), line_count } : undefined;
+  return row_count > 1 ? { rows: rows.slice(0, row_count), line_count } : undefined;
 }
 
 /** The column of each cell. Undefined when a cell lies across two columns or under none. */
