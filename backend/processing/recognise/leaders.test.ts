@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { erase_leaders } from './leaders.ts';
 
 const [WIDTH, MARGIN] = [80, 8];
-const SHADES: Record<string, number> = { '#': 0, x: 190, ' ': 255 };
+const SHADES: Record<string, number> = { '#': 0, x: 190, '~': 205, ' ': 255 };
 
-/** On a page of 100 dots an inch. "x" is pale ink. */
+/** On a page of 100 dots an inch. "x" is pale ink, "~" the blur of a coarse scan. */
 function erase(rows: string[]): string[] {
   const page = Array.from({ length: rows.length + 2 * MARGIN }, (_, row) => (rows[row - MARGIN] ?? '').padEnd(WIDTH));
   const pixels = Uint8Array.from([...page.join('')].map((sign) => SHADES[sign] ?? 255));
@@ -18,6 +18,8 @@ test('dots that lead to a figure are erased, up to what stands at their ends', (
   const [upper, lower] = [`#####${leader}####  ##`, `#   #${leader}   #  ##`];
   const blank = ' '.repeat(leader.length);
   expect(erase([upper, lower])).toEqual([upper.replace(leader, blank), lower.replace(leader, blank)]);
+  const blurred = `#####${leader.replaceAll(' ', '~')}#####`;
+  expect(erase([blurred])).toEqual([blurred.replaceAll('~##~', '~  ~')]);
 });
 
 test.each([

@@ -7,9 +7,9 @@ const STEP = { min: 0.024, max: 0.12 };
 const UNEVEN = { pixels: 2, share: 0.25 };
 /** Fewer may be an ellipsis. */
 const DOTS_MIN = 6;
-/** Shades. A dot is as dark as ink; the letters of a pale text don't fall apart into dots. */
+/** Shades. A dot is as dark as ink; the letters of a pale text don't fall apart into dots, and blur doesn't join dots. */
 const INK = 170;
-const PALE_INK = 215;
+const PALE_INK = 195;
 
 /** The end of a row of dots, in pixels: what follows belongs to what is before. */
 export type LeaderEnd = { x: number; y: number };
