@@ -4,6 +4,7 @@ import type { Engine, FoundLine, Reading } from './engine.ts';
 import { split_figures } from './figures.ts';
 import type { LeaderEnd } from './leaders.ts';
 import { median } from './median.ts';
+import { without_rules } from './rules.ts';
 
 /** In percent: the engine is hardly ever right below the first, and mostly from the last on. */
 const NOISE = 5;
@@ -21,6 +22,9 @@ const MUDDLED = { width: 3, height: 1.2 };
 const MUDDLED_MAX = 10;
 const LETTER = { min: 0.5, max: 1.3 };
 const TOUCHING = 0.2;
+const BLANK = 0.6;
+/** As a share of the place beside a word. */
+const INK_BESIDE = 0.1;
 /** Of a word's edges, in pixels. */
 const BLUR = 3;
 /** The shade from which there is only paper, or a scan's noise. */
@@ -53,17 +57,39 @@ async function read_rest({ picture, ...drawn }: DrawnPage, { blocks }: Reading, 
   if (pixels.every((shade) => shade === 255)) return [];
   const whole_page = { left: 0, top: 0, width, height };
   const rest = await engine.read({ ...drawn, picture: { width, height, pixels } }, whole_page);
-  const is_whole_word = ({ confidence, bbox: { x0, x1, y0, y1 } }: Word) =>
+  const without_borders = without_rules({ picture, ...drawn })?.picture ?? picture;
+  const room = Math.ceil(TOUCHING * usual);
+  const has_ink = (left: number, { y0, y1 }: Word['bbox']) => {
+    let count = 0;
+    for (let y = y0; y < y1; y += 1) {
+      const strip = without_borders.pixels.subarray(y * width + left, y * width + left + room);
+      count += strip.filter((shade) => shade < PAPER).length;
+    }
+    return count > INK_BESIDE * room * (y1 - y0);
+  };
+  const is_whole_word = ({ confidence, bbox }: Word) =>
     confidence >= SURE &&
-    y1 - y0 > LETTER.min * usual &&
-    y1 - y0 < LETTER.max * usual &&
-    // Else it is what a mistaken word has left of another.
-    !known.some(
-      ({ bbox }) => bbox.x0 - x1 < TOUCHING * usual && x0 - bbox.x1 < TOUCHING * usual && bbox.y0 < y1 && bbox.y1 > y0,
-    );
+    bbox.y1 - bbox.y0 > LETTER.min * usual &&
+    bbox.y1 - bbox.y0 < LETTER.max * usual &&
+    // Else it is what a mistaken word, a stamp or a stain has left of another.
+    !has_ink(bbox.x0 - BLUR - room, bbox) &&
+    !has_ink(bbox.x1 + BLUR, bbox);
   return rest.blocks
     .flat()
-    .flatMap((line) => line.words.filter(is_whole_word).map((word): FoundLine => ({ ...line, words: [word] })));
+    .flatMap((line) => phrases(line.words, BLANK * usual).map((words): FoundLine => ({ ...line, words })))
+    .filter(({ words }) => words.every(is_whole_word));
+}
+
+/** Of "1 250,00", one part alone would be another amount. What the engine makes of a cell's border is left out. */
+function phrases(words: Word[], blank: number): Word[][] {
+  const result: Word[][] = [];
+  let end = Number.NEGATIVE_INFINITY;
+  for (const word of words.filter(({ text }) => /[\p{L}\p{N}%€]/u.test(text))) {
+    if (word.bbox.x0 - end < blank) result.at(-1)?.push(word);
+    else result.push([word]);
+    end = word.bbox.x1;
+  }
+  return result;
 }
 
 /** The engine has no confidence in the parts of "1 664,59", which are no words, though it is sure of each figure. */
