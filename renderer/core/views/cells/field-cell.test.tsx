@@ -278,11 +278,14 @@ test.each(['010120266', '010126', '0101'])(
   },
 );
 
-test('in a form, Escape does not make a short year pass', async () => {
-  await show('date', { value: null, place: 'form' });
+test.each([
+  ['date', '010126'],
+  ['number', '12,5 k€'],
+] as const)('in a form, Escape doesn’t make a %s of "%s"', async (type, typed) => {
+  await show(type, { value: null, place: 'form' });
   const input = page.getByLabelText('Champ');
   await input.click();
-  await userEvent.keyboard('010126{Escape}');
+  await userEvent.keyboard(`${typed}{Escape}`);
   await click_outside();
   await expect.element(input).toHaveAttribute('aria-invalid', 'true');
 });
