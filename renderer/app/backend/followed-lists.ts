@@ -5,6 +5,7 @@ import type { FollowedPart } from '#contract/kit/list-revisions.ts';
 export const FOLLOWED_LISTS: Record<FollowedPart, readonly string[]> = {
   fonds: [
     'documents',
+    'document',
     'document-meta',
     'document-status',
     'dossiers',
@@ -57,7 +58,6 @@ export const FOLLOWED_LISTS: Record<FollowedPart, readonly string[]> = {
  */
 export const UNFOLLOWED_READS: Record<string, readonly string[]> = {
   'one document, which its screen reads and follows by itself': [
-    'document',
     'document-title',
     'document-view',
     'document-chunks-count',
