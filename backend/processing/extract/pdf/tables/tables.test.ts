@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Font, lines_of } from './lines.ts';
+import { type Font, lines_of } from '../lines.ts';
 import { find_tables } from './tables.ts';
 
 const [bold, plain]: Font[] = ['bold', 'plain'].map((name) => ({ name, is_monospace: false }));

@@ -1,7 +1,7 @@
-import type { Block } from '../blocks.ts';
+import type { Block } from '../../blocks.ts';
+import type { GridTable, Line } from '../lines.ts';
 import { is_value } from './cells.ts';
 import { join_figure } from './cut-figures.ts';
-import type { GridTable, Line } from './lines.ts';
 
 type Table = { block: Block & { kind: 'table'; pages: { page: number; offset: number }[] }; length: number };
 

@@ -1,5 +1,5 @@
+import { type Cell, LISTED_ENTRY, type Line, sure_cells } from '../lines.ts';
 import { around, ROW_GAP_MAX, SET_APART, type Span, touched } from './cells.ts';
-import { type Cell, LISTED_ENTRY, type Line, sure_cells } from './lines.ts';
 
 /** `rows` are lists of cells, and a cell is the list of its lines. */
 export type FoundTable = { rows: string[][][]; line_count: number };

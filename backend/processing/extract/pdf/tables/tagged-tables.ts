@@ -1,7 +1,7 @@
 import type { PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { group_by } from '#contract/kit/lists.ts';
+import { type GridTable, lines_of, type Piece, type PlacedRow, SAME_LINE } from '../lines.ts';
 import { around, overlaps, type PlacedCell, places_of, type Span } from './cells.ts';
-import { type GridTable, lines_of, type Piece, type PlacedRow, SAME_LINE } from './lines.ts';
 
 type Element = Awaited<ReturnType<PDFPageProxy['getStructTree']>>;
 /** All rows of a table, each with its cells. Those that stand on other pages have no text here. */

@@ -1,3 +1,4 @@
+import type { Piece } from '../lines.ts';
 import {
   are_aligned,
   around,
@@ -9,7 +10,6 @@ import {
   type Span,
   width_of,
 } from './cells.ts';
-import type { Piece } from './lines.ts';
 
 /** A figure that didn't fit in its column: "05/02/202" above "4", "205 236," above "19", "12" above "298,68", "98,68" above "€". */
 export function join_figure(before: string, after: string): string | undefined {

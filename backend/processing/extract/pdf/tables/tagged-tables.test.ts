@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { make_pdf, type PdfText } from '#e2e/sample-files.ts';
-import { page_at } from '../pages.ts';
-import { open_reader_pool } from '../reader-pool.ts';
-import { read_pdf } from './read-pdf.ts';
+import { page_at } from '../../pages.ts';
+import { open_reader_pool } from '../../reader-pool.ts';
+import { read_pdf } from '../read-pdf.ts';
 
 /** A tag with what it holds. A string is a reference to an object of the file. */
 type Tag = [role: string, ...kids: (Tag | PagedText | string)[]];

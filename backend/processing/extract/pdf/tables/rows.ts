@@ -1,3 +1,4 @@
+import { lines_of } from '../lines.ts';
 import {
   are_aligned,
   is_value,
@@ -10,7 +11,6 @@ import {
   touched,
   width_of,
 } from './cells.ts';
-import { lines_of } from './lines.ts';
 
 /** The lines of a cell are closer than this share of the distance between two rows. */
 export const CLOSER = 0.98;

@@ -1,4 +1,4 @@
-import { CELL_GAP, type Cell, type Piece, WORD_GAP } from './lines.ts';
+import { CELL_GAP, type Cell, type Piece, WORD_GAP } from '../lines.ts';
 
 export type Span = { left: number; right: number };
 export type PlacedCell = Cell & { pieces: Piece[] };
