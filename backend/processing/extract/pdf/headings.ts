@@ -1,3 +1,5 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { z } from 'zod';
 import { group_by } from '#contract/kit/lists.ts';
 import { commonest, type Line } from './lines.ts';
 
@@ -42,4 +44,21 @@ function bookmarked_line(lines: Line[], title: string): Line | undefined {
     return found.endsWith(wanted) && found.length - wanted.length <= NUMBER_MAX_LENGTH && !/^\p{Ll}.*\.$/u.test(text);
   });
   return matches.sort((one, other) => other.size - one.size)[0];
+}
+
+type OutlineItem = { title: string; dest: string | unknown[] | null; items: OutlineItem[] };
+const PageReference = z.object({ num: z.number(), gen: z.number() });
+
+export async function read_bookmarks(document: PDFDocumentProxy): Promise<Bookmark[]> {
+  const bookmarks: Bookmark[] = [];
+  async function add(items: OutlineItem[], depth: number): Promise<void> {
+    for (const { title, dest, items: children } of items) {
+      const destination = typeof dest === 'string' ? await document.getDestination(dest) : dest;
+      const reference = PageReference.safeParse(destination?.[0]).data;
+      if (reference) bookmarks.push({ title, depth, page: (await document.getPageIndex(reference)) + 1 });
+      await add(children, depth + 1);
+    }
+  }
+  await add((await document.getOutline()) ?? [], 1);
+  return bookmarks;
 }
