@@ -6,8 +6,8 @@ import { type Bookmark, find_headings } from './headings.ts';
 import { is_cut_between, make_line_joiner } from './hyphens.ts';
 import { commonest, type Font, LISTED_ENTRY, type Line, sure_cells } from './lines.ts';
 import { edge_distance } from './tables/cells.ts';
-import { join_figure } from './tables/cut-figures.ts';
-import { find_tables } from './tables/tables.ts';
+import { join_figure } from './tables/figures.ts';
+import { tables_by_line } from './tables/tables-by-line.ts';
 import { make_table_writer } from './tables/tables-over-pages.ts';
 
 /** Lines further apart than this multiple of the usual distance are two paragraphs. */
@@ -89,7 +89,7 @@ export function lay_out(all_pages: Line[][], bookmarks: Bookmark[], body_size: n
     for (const { text, page } of heads_of.get(place + 1) ?? []) {
       notes.push({ kind: 'paragraph', text, pages: [{ page, offset: 0 }] });
     }
-    const tables = find_tables(page.lines, is_text);
+    const tables = tables_by_line(page.lines, is_text);
     for (let index = 0, line = page.lines[0]; line; line = page.lines[++index]) {
       const table = tables.get(index);
       const link = open && !table ? link_between(open, line, habits) : undefined;

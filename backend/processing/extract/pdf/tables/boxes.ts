@@ -1,12 +1,13 @@
-import { are_aligned, around, is_value, ROW_GAP_MAX, type Row } from './cells.ts';
-import type { Found } from './rows.ts';
+import { are_aligned, around, type PlacedLine, ROW_GAP_MAX } from './cells.ts';
+import { is_value } from './figures.ts';
+import type { Found, Row } from './rows.ts';
 
-const holds_names = ({ cells }: Row) => cells.every(({ text }) => !/\d/.test(text));
+const holds_names = ({ cells }: PlacedLine) => cells.every(({ text }) => !/\d/.test(text));
 /** Among figures may stand a word. In the first place it would be the name of a table's row. */
-const holds_figures = ({ cells }: Row) => cells.slice(0, 1).some(is_value);
+const holds_figures = ({ cells }: PlacedLine) => cells.slice(0, 1).some(is_value);
 
 /** Whether one of two lines holds names and the other figures under or over them. The last boxes may be fewer. */
-const take_turns = (above: Row | undefined, line: Row | undefined) =>
+const take_turns = (above: PlacedLine | undefined, line: PlacedLine | undefined) =>
   above &&
   line &&
   above.y - line.y < ROW_GAP_MAX * line.size &&
@@ -14,11 +15,11 @@ const take_turns = (above: Row | undefined, line: Row | undefined) =>
   ((holds_names(above) && holds_figures(line)) || (holds_figures(above) && holds_names(line)));
 
 /** Key figures in boxes that aren't drawn, as in offers and bills: each shares a cell with its name. */
-export function find_boxes(lines: Row[]): Found[] {
+export function find_boxes(lines: PlacedLine[]): Found[] {
   const found: Found[] = [];
   for (let start = 0, end = 1; start < lines.length; start = end, end += 1) {
     while (take_turns(lines[end - 1], lines[end])) end += 1;
-    const rows: Row[][] = [];
+    const rows: Row[] = [];
     for (let at = start; at + 1 < end; at += 2) rows.push(lines.slice(at, at + 2));
     const columns = (lines[start]?.cells ?? []).map((_, place) =>
       around(rows.flat().flatMap(({ cells }) => cells[place] ?? [])),

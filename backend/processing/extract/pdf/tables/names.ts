@@ -3,20 +3,21 @@ import {
   are_aligned,
   around,
   BLANK_MAX,
-  is_value,
   LEADING_MAX,
+  lines_by_height,
   middle,
   overlaps,
   PLACES,
   type PlacedCell,
+  type PlacedLine,
   pieces_of,
   ROW_GAP_MAX,
-  type Row,
-  rows_of,
   type Span,
   touched,
   width_of,
 } from './cells.ts';
+import { is_value } from './figures.ts';
+import type { Row } from './rows.ts';
 
 /**
  * All names of a table keep to the same edge of their cells, or to the middle: that tells where the cells are, also those of columns
@@ -30,10 +31,10 @@ const WAYS_MAX = 20;
 /** Wider tables are drawings, and would take long. */
 const COLUMNS_MAX = 80;
 
-type Named = { lines: Row[]; columns: Span[] };
+type Named = { lines: Row; columns: Span[] };
 /** `is_apart` if no line fills it and the column before it: "7" and "4,5" may stand at two edges of one cell. */
 type Column = Span & { is_apart: boolean };
-type Text = Row & PlacedCell;
+type Text = PlacedLine & PlacedCell;
 type Place = (span: Span) => number;
 /** A name over one column has its lines, from the lowest. `uppers` are over several. */
 type Reading = { names: Text[][]; uppers: Text[] };
@@ -42,15 +43,15 @@ type Reading = { names: Text[][]; uppers: Text[] };
  * The lines above a table that name its columns, and all its columns: some may hold nothing but their name. Each name is put in the
  * place of what it names.
  */
-export function find_names(above: Row[], rows: Row[], all: Span[]): Named | undefined {
-  const columns = without_totals(rows, all);
+export function find_names(above: PlacedLine[], table: PlacedLine[], all: Span[]): Named | undefined {
+  const columns = without_totals(table, all);
   const lines: Text[][] = [];
-  let below = rows[0]?.y ?? Infinity;
+  let below = table[0]?.y ?? Infinity;
   for (const line of above.slice(-HEADING_LINES).reverse()) {
     const is_far = Math.abs(line.y - below) > ROW_GAP_MAX * line.size;
     const is_title = line.size > (lines[0]?.[0]?.size ?? line.size) + 1;
     if (is_far || is_title || line.cells.some((cell) => is_value(cell) || ADDRESS.test(cell.text))) break;
-    const [close] = rows_of(pieces_of(line), (left, right) => right - left > BLANK_MAX * line.size);
+    const [close] = lines_by_height(pieces_of(line), (left, right) => right - left > BLANK_MAX * line.size);
     lines.push((close ?? line).cells.map((cell) => ({ ...line, ...cell })));
     below = line.y;
   }
@@ -62,12 +63,12 @@ export function find_names(above: Row[], rows: Row[], all: Span[]): Named | unde
 }
 
 /** Totals have their name anywhere before their amount: where only the first texts of lines stand, there is no column. */
-const without_totals = (rows: Row[], columns: Span[]): Column[] =>
+const without_totals = (lines: PlacedLine[], columns: Span[]): Column[] =>
   columns.flatMap((column, place) => {
-    const inside = (span: Span) => rows.map(({ cells }) => cells.findIndex((cell) => overlaps(cell, span)));
+    const inside = (span: Span) => lines.map(({ cells }) => cells.findIndex((cell) => overlaps(cell, span)));
     const [own, before] = [inside(column), inside(columns[place - 1] ?? column)];
-    const values = rows.flatMap(({ cells }) => cells.filter((cell) => overlaps(cell, column) && is_value(cell)));
-    const is_apart = own.every((at, row) => at === -1 || before[row] === -1);
+    const values = lines.flatMap(({ cells }) => cells.filter((cell) => overlaps(cell, column) && is_value(cell)));
+    const is_apart = own.every((at, line) => at === -1 || before[line] === -1);
     return place === 0 || Math.max(...own) > 0 ? { ...around(values.length > 0 ? values : [column]), is_apart } : [];
   });
 
@@ -115,7 +116,7 @@ function explain({ names, uppers }: Reading, texts: Text[], columns: Column[]): 
   const is_level = PLACES.some((place_of) =>
     ups.every((up) => Math.abs(place_of(up) - place_of(ups[0] ?? up)) < 0.3 * (texts[0]?.size ?? 0)),
   );
-  const lines = texts.map((text): Row => {
+  const lines = texts.map((text): PlacedLine => {
     const under = all.flatMap(({ column, over }) => (over.includes(text) ? column : []));
     return { ...text, cells: [{ ...text, ...around(under) }] };
   });
@@ -131,7 +132,7 @@ function runs_under(upper: Text, texts: Text[], cells: Span[], place_of: Place):
     cells.slice(from + 2).flatMap((_, index) => {
       const to = from + 3 + index;
       const run = cells.slice(from + 1, to);
-      return cell_of(upper, around(run), place_of, [...beside, end, before, cells[to]]) ? [run] : [];
+      return cell_around(upper, around(run), place_of, [...beside, end, before, cells[to]]) ? [run] : [];
     }),
   );
 }
@@ -155,7 +156,7 @@ function spans_under(lines: Text[][], columns: Column[]): Span[] | undefined {
         const two = columns.slice(count, count + 2);
         const named = [two.slice(0, 1), two[1]?.is_apart ? two : []].flatMap((run) => {
           const others = [names[index - 1], names[index + 1], columns[count + run.length]];
-          const cell = run.length > 0 && cell_of(name, around(run), place_of, others);
+          const cell = run.length > 0 && cell_around(name, around(run), place_of, others);
           if (!cell || (count === 0 && place_of !== middle && name.left > around(run).left + 1)) return [];
           // Of centred names, those closest to what they name are right.
           const distance = place_of === middle ? width_of(cell) / 1e4 : 0;
@@ -178,7 +179,7 @@ function simplest(ways: Way[]): Way[] {
 }
 
 /** The cell around a name and what it names, if the name can stand there at this place of it, without `others` in it. */
-function cell_of(name: Span, named: Span, place_of: Place, others: (Span | undefined)[]) {
+function cell_around(name: Span, named: Span, place_of: Place, others: (Span | undefined)[]) {
   const both = around([name, named]);
   const half = Math.max(middle(name) - both.left, both.right - middle(name));
   const is_there = are_aligned(name, named) || Math.abs(place_of(both) - place_of(name)) < 1.5;

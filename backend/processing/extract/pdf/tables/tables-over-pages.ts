@@ -1,7 +1,6 @@
 import type { Block } from '../../blocks.ts';
 import type { GridTable, Line } from '../lines.ts';
-import { is_value } from './cells.ts';
-import { join_figure } from './cut-figures.ts';
+import { is_value, join_figure } from './figures.ts';
 
 type Table = { block: Block & { kind: 'table'; pages: { page: number; offset: number }[] }; length: number };
 
@@ -16,8 +15,7 @@ export function make_table_writer(blocks: Block[]): (rows: string[][], first: Li
     if (grid) tables.set(grid.table, table);
     // The names of the columns are repeated on each page. A row with values may be the same by chance.
     const end = rows.findIndex(
-      (row, index) =>
-        String(row) !== String(begun?.block.rows[index]) || row.some((text) => is_value({ text, left: 0, right: 0 })),
+      (row, index) => String(row) !== String(begun?.block.rows[index]) || row.some((text) => is_value({ text })),
     );
     const added = rows.slice(end === -1 ? rows.length : end);
     const last = table.block.rows.at(-1);

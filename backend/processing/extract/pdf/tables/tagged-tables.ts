@@ -18,7 +18,7 @@ const HEADING_ROWS_MAX = 3;
  * The tables that a page's tags name: office programs and browsers write into a PDF what is a row and a cell. Undefined if one
  * is too long.
  */
-export function tables_in(tags: Element, pieces: Piece[]): Table[] | undefined {
+export function tagged_tables_in(tags: Element, pieces: Piece[]): Table[] | undefined {
   const by_content = group_by(pieces, ({ content }) => content);
   const tables = find_elements(tags, is_data_table).map((table) =>
     find_elements(table, ({ role }) => role === 'TR').map((row) => find_elements(row, is_cell)),
@@ -30,7 +30,7 @@ export function tables_in(tags: Element, pieces: Piece[]): Table[] | undefined {
     by_content.delete(content);
     return found;
   };
-  return tables.map((table) => table.map((row) => row.map((cell) => contents_of(cell).flatMap(take))));
+  return tables.map((table) => table.map((row) => row.map((cell) => content_names(cell).flatMap(take))));
 }
 
 /** Doesn't look inside the elements that it finds. */
@@ -39,8 +39,8 @@ const find_elements = ({ children }: Element, matches: (element: Element) => boo
     if (!('role' in child)) return [];
     return matches(child) ? child : find_elements(child, matches);
   });
-const contents_of = ({ children }: Element): string[] =>
-  children.flatMap((child) => ('role' in child ? contents_of(child) : child.id));
+const content_names = ({ children }: Element): string[] =>
+  children.flatMap((child) => ('role' in child ? content_names(child) : child.id));
 
 const is_cell = ({ role }: Element) => role === 'TD' || role === 'TH';
 /** Tables that hold headings or other tables only set their contents side by side. */
@@ -52,9 +52,9 @@ export function find_tagged_tables(pages: TaggedPage[]): PlacedRow[][] {
   let last: { found: Table; end: number; table: GridTable; heading: PlacedRow[] } | undefined;
   return pages.map(({ pieces, tables }) =>
     tables.flatMap((found) => {
-      const before = last && goes_on(last.found, last.end, found) ? last : undefined;
+      const before = last && is_rest_of(last.found, last.end, found) ? last : undefined;
       const table: GridTable = before ? { before: before.table } : {};
-      const rows = rows_of(found, pieces).map((row) => ({ pieces: row.pieces, grid: { table, cells: row.cells } }));
+      const rows = placed_rows(found, pieces).map((row) => ({ pieces: row.pieces, grid: { table, cells: row.cells } }));
       if (rows.length === 0) return [];
       const heading = before?.heading ?? rows.slice(0, HEADING_ROWS_MAX);
       last = { found: before?.found ?? found, end: found.findLastIndex(text_of), table, heading };
@@ -66,7 +66,7 @@ export function find_tagged_tables(pages: TaggedPage[]): PlacedRow[][] {
 const text_of = (row: Piece[][]) => row.flatMap((cell) => cell.map(({ text }) => text)).join(' ');
 
 /** Whether these are the other rows of a table that has begun. Its headings may be repeated, and its last row cut in two. */
-const goes_on = (begun: Table, end: number, found: Table) =>
+const is_rest_of = (begun: Table, end: number, found: Table) =>
   String(found.map(({ length }) => length)) === String(begun.map(({ length }) => length)) &&
   found.slice(0, end).every((row, index) => !text_of(row) || text_of(row) === text_of(begun[index] ?? [])) &&
   !found.slice(0, end + 1).every(text_of);
@@ -93,7 +93,7 @@ const are_sure = (cells: Span[], places: number[], columns: Span[]) =>
     return (column && overlaps(cell, column)) || !columns[other] || places.includes(other);
   });
 
-const cell_of = (pieces: Piece[]): PlacedCell => ({
+const placed_cell = (pieces: Piece[]): PlacedCell => ({
   ...around(pieces.map(({ x, width }) => ({ left: x, right: x + width }))),
   text: pieces.map(({ text }) => text).join(' '),
   pieces,
@@ -101,13 +101,13 @@ const cell_of = (pieces: Piece[]): PlacedCell => ({
 
 const has_text = ({ pieces }: PlacedCell) => pieces.length > 0;
 
-function rows_of(table: Table, pieces: Piece[]): { pieces: Piece[]; cells: string[][] }[] {
+function placed_rows(table: Table, pieces: Piece[]): { pieces: Piece[]; cells: string[][] }[] {
   const width = table.reduce((most, { length }) => Math.max(most, length), 0);
   const is_full = (row: unknown[]) => row.length === width;
   // A single row or column only frames its text or sets it side by side.
   if (table.length < 2 || width < 2 || width > COLUMNS_MAX || 2 * table.filter(is_full).length < table.length)
     return [];
-  const rows = table.filter(text_of).map((row) => row.map(cell_of));
+  const rows = table.filter(text_of).map((row) => row.map(placed_cell));
   const columns = Array.from({ length: width }, (_, place) =>
     rows.filter(is_full).flatMap((row) => (row[place] && has_text(row[place]) ? row[place] : [])),
   );

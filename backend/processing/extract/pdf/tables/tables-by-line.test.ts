@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type Font, lines_of } from '../lines.ts';
-import { find_tables } from './tables.ts';
+import { tables_by_line } from './tables-by-line.ts';
 
 const [bold, plain]: Font[] = ['bold', 'plain'].map((name) => ({ name, is_monospace: false }));
 
@@ -24,6 +24,6 @@ test.each<[rows: Row[], tables: number[]]>([
     y -= distance;
     return texts.map((text, column) => ({ text, x: 70 + 180 * column, y, width: 6 * text.length, size: 11, font }));
   });
-  const found = [...find_tables(lines_of(pieces, 1), () => true).values()];
+  const found = [...tables_by_line(lines_of(pieces, 1), () => true).values()];
   expect(found.map((table) => table.rows.length)).toEqual(tables);
 });
