@@ -1,6 +1,7 @@
 import { read_marks } from '#contract/kit/request-marks.ts';
 import { SEO_SITE_CONNECT_CALL, type SeoSiteConnectResponse, type SiteCheckVerdict } from '#contract/seo/sites.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
+import { journaliser } from '../../database/write.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { check_replaced_members } from '../../http/replaced-value.ts';
@@ -14,6 +15,7 @@ import {
   type WordPressFault,
 } from '../../processing/seo/wordpress.ts';
 
+const ACTION = 'seo_site_connect';
 /** Charts have this many colours. */
 const SERIES = 8;
 const EXPLAINED_BY_VERDICT: WordPressFault[] = ['wrong_password', 'no_answer', 'blocked'];
@@ -26,10 +28,10 @@ const EXPLAINED_BY_VERDICT: WordPressFault[] = ['wrong_password', 'no_answer', '
 const connect_site = define_operation({
   ...SEO_SITE_CONNECT_CALL,
   rights: 'admin',
-  action: 'seo_site_connect',
+  action: ACTION,
   recent_sign_in: true,
 })
-  .prepare(async ({ request, headers, look }) => {
+  .prepare(async ({ request, headers, look, change }) => {
     const { wp_username, wp_application_password: password } = request;
     if (!password) return NOT_TESTED;
     const url = site_address(request.url);
@@ -38,7 +40,12 @@ const connect_site = define_operation({
       return find_site(tx, url, headers);
     });
     const username = wp_username ?? known?.wp_username;
-    return username ? test_access({ url, username, password }) : NOT_TESTED;
+    if (!username) return NOT_TESTED;
+    const test = await test_access({ url, username, password });
+    // The refusal below takes its own line of the audit log back, but tried passwords must leave a trace.
+    if (known && is_unwanted(test, known))
+      await change((tx) => journaliser(tx, ACTION, { site_id: known.id }, { id: tx.audit_id }));
+    return test;
   })
   .run(async ({ request, backend: { secrets }, headers, tx, prepared: test }) => {
     const url = site_address(request.url);
@@ -47,7 +54,7 @@ const connect_site = define_operation({
     if (known) {
       const sent = { name, wp_username: wp_username ?? undefined, gsc_property: gsc_property ?? undefined };
       await check_replaced_members(headers, known, read_marks(headers).site ? { ...sent, url } : sent);
-      if (test.wp_check === 'invalid_credentials' && known.has_wp_credential && !known.wp_refused) {
+      if (is_unwanted(test, known)) {
         throw refuse(
           'refus_metier',
           'WordPress refuse ce compte : celui qui est enregistré pour ce site est conservé.',
@@ -114,6 +121,10 @@ type AccessTest = Omit<SeoSiteConnectResponse, 'site'>;
 const NOT_TESTED: AccessTest = { wp_check: 'not_configured' };
 /** What a test tells of the account. A site that didn't answer tells nothing. */
 const IS_REFUSED: Partial<Record<SiteCheckVerdict, boolean>> = { ok: false, invalid_credentials: true };
+
+/** WordPress refuses the account, while the stored one may still work. */
+const is_unwanted = (test: AccessTest, stored: Site) =>
+  test.wp_check === 'invalid_credentials' && stored.has_wp_credential && !stored.wp_refused;
 
 async function test_access(access: WordPressAccess): Promise<AccessTest> {
   try {

@@ -70,12 +70,15 @@ describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
   test('a site is known by its address, and keeps a password that nobody can read back', async () => {
     const { editor } = wp.accounts;
     expect(await connect(editor)).toMatchObject({ wp_check: 'ok', site: { site_id, serie: 1 } });
-    // An account that WordPress refuses changes nothing where another one works.
+    // An account that WordPress refuses changes nothing where another one works, but the audit log tells of the attempt.
     const before = await sql('select * from seo_sites');
+    const attempts = () => sql("select from action_audit_log where action_code = 'seo_site_connect'");
+    const { length: earlier } = await attempts();
     for (const refused of [wp.accounts.subscriber, { ...editor, wp_application_password: 'faux' }]) {
       expect((await connect({ ...refused, name: 'Faux' })).message).toMatch(/est conservé/);
     }
     expect(await sql('select * from seo_sites')).toEqual(before);
+    expect(await attempts()).toHaveLength(earlier + 2);
     expect(await connect({ url: `${wp.url.toUpperCase()}/?p=1`, name: 'Renommé' })).toMatchObject({
       wp_check: 'not_configured',
       site: { site_id, name: 'Renommé', has_wp_credential: true },
