@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { mark_headers, type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
 import { add_document, identity_of } from '#e2e/sample-library.ts';
 import { served_requests } from '#e2e/served-requests.ts';
@@ -63,6 +63,8 @@ beforeAll(async () => {
   await take_changes();
   done_in_steps.length = 0;
 });
+// On a busy machine this file takes longer than a sign-in counts as recent.
+beforeEach(() => backend.database.as_owner((tx) => tx.run('update auth.sessions set created_at = now()')));
 
 /** Has the database note which tables each transaction changes. */
 const note_changes = () =>
