@@ -80,6 +80,15 @@ test('a duplicate is skipped, a near duplicate is added as decided, and a broken
   await see(submit).toBeDisabled();
   expect(await accessibility_faults(page)).toEqual([]);
 
+  // The first file to decide about is shown. The keyboard keeps its place after a tag is typed for it.
+  const add_tag = wizard.getByRole('button', { name: 'Ajouter à Étiquettes' });
+  await add_tag.press('Enter');
+  await page.getByRole('dialog', { name: 'Modifier Étiquettes' }).getByRole('textbox').fill('avenant');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Tab');
+  await see(add_tag).toBeFocused();
+  await see(wizard).toContainText('ne s’applique pas au document existant');
+
   for (const [name, choice] of [
     ['jumeau.txt', 'Écarter le fichier'],
     ['proche.txt', 'Ajouter comme document distinct'],
@@ -87,13 +96,6 @@ test('a duplicate is skipped, a near duplicate is added as decided, and a broken
     await file_row(name).getByText('À trancher').click();
     await page.getByRole('option', { name: choice }).click();
   }
-  // The keyboard keeps its place after a tag is typed.
-  const add_tag = wizard.getByRole('button', { name: 'Ajouter à Étiquettes' });
-  await add_tag.press('Enter');
-  await page.getByRole('dialog', { name: 'Modifier Étiquettes' }).getByRole('textbox').fill('avenant');
-  await page.keyboard.press('Enter');
-  await page.keyboard.press('Tab');
-  await see(add_tag).toBeFocused();
 
   // A half-typed date has no value yet: it is finished before another file takes its place.
   await file_row('proche.txt').getByText('proche.txt').click();

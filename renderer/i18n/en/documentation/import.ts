@@ -307,6 +307,8 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
       'Its processing is not finished (chunking, vectorization, graph indexing). Wait for it to finish rather than uploading it again: the result will be the same.',
     detail_exact_in_trash:
       'You can restore it — it will return to its place and its passages will be recalculated — or add it anyway. In the latter case, as long as the new document exists, the one in the trash can no longer be restored: the same content can be active only once.',
+    entries_not_applied:
+      'What is entered here (matter, tags…) does not apply to the existing document: open it to check how it is classified.',
     others_concerned: {
       one: 'Another document is also affected: {names}.',
       other: '{count} other documents are also affected: {names}.',

@@ -313,6 +313,8 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
       'Son traitement n’est pas terminé (découpage, vectorisation, mise en graphe). Attendez la fin plutôt que de le déposer à nouveau : le résultat sera le même.',
     detail_exact_in_trash:
       'Vous pouvez le restaurer — il reviendra à sa place et ses passages seront recalculés — ou l’ajouter quand même. Dans ce dernier cas, tant que le nouveau document existe, celui de la corbeille ne pourra plus être restauré : un même contenu ne peut être actif qu’une fois.',
+    entries_not_applied:
+      'Ce qui est indiqué ici (dossier, étiquettes…) ne s’applique pas au document existant : ouvrez-le pour vérifier son classement.',
     others_concerned: {
       one: 'Un autre document est également concerné : {names}.',
       other: '{count} autres documents sont également concernés : {names}.',

@@ -4,6 +4,8 @@ import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { role_query } from '#renderer/app/clients/auth-identity.ts';
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import type { ProcessFileSource } from '#renderer/core/processes/types.ts';
+import type { Row } from '#renderer/core/views/model/types.ts';
+import { is_blank_value } from '#renderer/core/views/model/unknown-values.ts';
 import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { confirmed_process_by_id } from '#renderer/manifest/projection-lookups.ts';
@@ -37,6 +39,9 @@ const EMPTY_DRAFT: ProcessDraftSummary = {
   in_progress: false,
   characters: 0,
 };
+
+/** What a new document receives from its row. One that the firm already has stays as it is. */
+const ENTRIES = ['relations', 'tags', 'categories_primary', 'document_date'];
 
 /** Adds documents, or publishes a new version of one. It is mounted for one opening, and forgets everything after. */
 export function IngestWizard(props: IngestWizardProps) {
@@ -75,6 +80,12 @@ export function IngestWizard(props: IngestWizardProps) {
     set_error(undefined);
     await props.onRestoreExisting(document);
     return duplicates.note_restored(source, record, twin.document_id);
+  }
+
+  function duplicate_note(source: ProcessFileSource, values: Row) {
+    const has_entries = ENTRIES.some((key) => !is_blank_value(values[key]));
+    const is_exact = duplicates.record_of(source)?.verdict.startsWith('exact');
+    return has_entries && is_exact ? t('documentation.duplicate_messages.entries_not_applied') : undefined;
   }
 
   function twin_graph(source: ProcessFileSource) {
@@ -117,6 +128,7 @@ export function IngestWizard(props: IngestWizardProps) {
         client_enrich={versionOf ? undefined : duplicates.client_enrich}
         source_actions={draft.files.flatMap(source_actions)}
         onSourceAction={run_source_action}
+        duplicate_note={duplicate_note}
         row_graph={twin_graph}
         row_scheduler={(plan, run_row) => {
           set_error(undefined);

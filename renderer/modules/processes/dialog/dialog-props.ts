@@ -150,6 +150,8 @@ export type ProcessusConfirmeDeclareProps = {
   onRemoveSource?: (source: ProcessFileSource) => void;
   source_actions?: readonly { source: ProcessFileSource; key: string; label: string }[];
   onSourceAction?: (source: ProcessFileSource, key: string) => Promise<RowDecision | null | undefined>;
+  /** A sentence that follows the reason of a duplicate, for what is entered in its row. */
+  duplicate_note?: (source: ProcessFileSource, values: Row) => string | undefined;
   onDraftChange?: (draft: ProcessDraftSummary) => void;
   disabled?: boolean;
   /** Stands beside the closed button of a confirmation. */

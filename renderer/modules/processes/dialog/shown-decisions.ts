@@ -34,7 +34,9 @@ export function shown_decision(session: DialogSession, declared: DeclaredDecisio
     const onChoice: ShownDecision['onChoice'] = (value) => {
       if (value !== 'add') session.change_row(row.key, (current) => ({ ...current, choice: value }));
     };
-    return { state, reason, choices, choice, onChoice: assistant && running ? undefined : onChoice };
+    const note = session.props.duplicate_note?.(row.source, row.values);
+    const reason_and_note = [reason, note].filter(Boolean).join(' ');
+    return { state, reason: reason_and_note, choices, choice, onChoice: assistant && running ? undefined : onChoice };
   }
   if (!assistant || !labels) return { state, reason };
   if (state === 'refused') return { state, reason, choices: [offer('skip')], choice: 'skip' };
