@@ -51,7 +51,10 @@ test('the directory lists its dashboard, its tables and the pinned views, and a 
   await render_explorers({
     generated_table: ({ table, view, creating }) => [table.id, view?.name, creating].filter(Boolean).join(' '),
     module_pages: { approvals: () => null },
+    useFirmTables: () => ({ isError: false, refetch: vi.fn() }),
   });
+  // They are still being read.
+  expect(explorers.get('notebook')?.tree?.emptyLabel).toBe('');
   const directory = () => explorers.get('annuaire');
   expect(directory()?.landing).toBe('entites:dashboard');
   expect(directory()?.menu.filter(({ label }) => label === 'Tableau de bord')).toHaveLength(1);

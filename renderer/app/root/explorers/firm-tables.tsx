@@ -22,6 +22,7 @@ type Declarations = {
 type FirmTablesProps = Declarations & { pages: readonly ModulePage[]; children: ReactNode };
 type Drawing = { screens: ExplorerScreens; t: Translate; open_create?: () => void };
 
+/** Stands for those that could not be read, or not yet. */
 const NO_TABLES: readonly FirmTableEntry[] = [];
 
 /** The explorers of the primary modules without tables. One of them lists the firm's own tables and creates them. */
@@ -89,6 +90,7 @@ function firm_tables_lists(
   { screens, t, open_create }: Drawing,
 ): Pick<ModuleExplorer, 'creations' | 'tree'> {
   const listed = tables.filter(({ type }) => type === 'simple');
+  const is_awaited = tables === NO_TABLES && !is_error;
   return {
     creations: Object.fromEntries(
       listed.map((table) => {
@@ -101,7 +103,9 @@ function firm_tables_lists(
       entries: listed.map((table) => firm_table_entry(module_id, table, screens)),
       createLabel: t('generated.navigation.new_table'),
       onOpenCreate: open_create,
-      emptyLabel: t(is_error ? 'generated.navigation.tables_unreadable' : 'generated.navigation.no_tables'),
+      emptyLabel: is_awaited
+        ? ''
+        : t(is_error ? 'generated.navigation.tables_unreadable' : 'generated.navigation.no_tables'),
     },
   };
 }
