@@ -149,7 +149,7 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
       other: '{count} already present',
     },
     present_as: '{file}: already in the library, under the title “{title}”.',
-    entries_not_applied: 'The title and fields that you had entered were not applied.',
+    entries_not_applied: 'What was entered (title, matter, tags…) was not applied to it.',
     cancelled_while_waiting: 'You cancelled this import before it began.',
   },
   lot_import_fields: {

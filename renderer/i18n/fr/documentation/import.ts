@@ -152,7 +152,7 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
       other: '{count} déjà présents',
     },
     present_as: '{file} : déjà dans le fonds, sous le titre « {title} ».',
-    entries_not_applied: 'Le titre et les champs que vous aviez saisis n’ont pas été appliqués.',
+    entries_not_applied: 'Ce qui était indiqué (titre, dossier, étiquettes…) ne lui a pas été appliqué.',
     cancelled_while_waiting: 'Vous avez annulé cet ajout avant qu’il commence.',
   },
   lot_import_fields: {
