@@ -282,6 +282,8 @@ test('an assistant isn’t told that there is nothing, or nothing more, when it 
     await notebook('create_row', { table_id, payload: { rendez_vous } });
   }
   expect(await found('rendez_vous', '2026-07-06T09:00')).toBe(2);
+  // Beside a column of hours, texts are still found whatever their capitals.
+  expect(await found('motifs', 'EXPERTISE')).toBe(1);
   const { rows } = await notebook('list_rows', { table_id, sort_key: 'rendez_vous', limit: 3 });
   expect(rows.map((row: { payload: object }) => Object.values(row.payload)[0])).toEqual([
     '2026-07-06T08:30',

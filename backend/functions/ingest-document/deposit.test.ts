@@ -192,6 +192,18 @@ describe('duplicates', () => {
     expect((await anne.lifecycle('restore', { document_id })).error.code).toBe('content_conflict');
   });
 
+  test('a text whose original has other bytes doesn’t come back beside a new document of that file', async () => {
+    const content_markdown = unique_text();
+    const document_id = await anne.add_text({ content_markdown });
+    const file = { title: 'Bail', ...as_file(Buffer.from(`\uFEFF${content_markdown}`), 'text/markdown') };
+    expect((await anne.ingest(file)).error.details.fichier_origine).toBe('attache');
+    await anne.lifecycle('delete', { document_id });
+    const twin = await anne.ingest({ ...file, doublon_acquitte: { documents_ecartes: [document_id] } });
+    expect((await anne.lifecycle('restore', { document_id })).error?.code).toBe('content_conflict');
+    await anne.lifecycle('delete', { document_id: twin.document_id });
+    expect(await anne.lifecycle('restore', { document_id })).toMatchObject({ restored: true });
+  });
+
   test('a document that was rewritten comes back beside a new one of its file', async () => {
     const file = as_file(unique_pdf());
     const { document_id } = await anne.ingest({ title: 'Bail', ...file });

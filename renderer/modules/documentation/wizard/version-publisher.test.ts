@@ -65,6 +65,20 @@ test('a version keeps the title and the tags that a colleague has set since the 
   expect(await labels()).toEqual(['cave', 'relu', 'signé', 'urgent']);
 });
 
+test('a new title is published if no colleague has given another one, whatever else they have changed', async () => {
+  const opened = { title: 'Bail', tags: ['loyer'] };
+  for (const by_marc of [{ tags: ['loyer', 'urgent'] }, { title: 'Bail signé' }]) {
+    const text = { content_markdown: unique_text() };
+    const { data } = await anne.functions.invoke('ingest-document', { body: { ...opened, ...text } });
+    const { document_id } = data;
+    const publish = version_publisher({ document_id, ...opened, document_date: null });
+    await marc.functions.invoke('ingest-document', { body: { document_id, ...text, ...by_marc } });
+    const version = { document_id, title: 'Bail signé', tags: ['loyer', 'cave'], content_markdown: unique_text() };
+    expect(await publish(version)).toMatchObject({ ok: true });
+    expect(await read_document_metadata(document_id)).toMatchObject({ title: 'Bail signé' });
+  }
+});
+
 /** Runs something between what the page reads and the next call of this path. */
 function before_next(path: string, run: () => Promise<unknown>) {
   const send = globalThis.fetch;
