@@ -46,9 +46,9 @@ async function start_and_kill({
     const client = make_client(origin);
     const { error } = await client.auth.signInWithPassword({ email, password });
     if (error) throw error;
-    const body = { natures: ['personne_morale'], codes: [], limit: 100, after_updated_at: null, after_noeud_id: null };
-    const companies = () => client.functions.invoke('notebook/generated-entities', { body });
-    while (((await companies()).data?.length ?? 0) < 5);
+    const body = { view_mode: 'active', offset: 0, limit: 100 };
+    const documents = () => client.functions.invoke('documents-read/documents-page', { body });
+    while (((await documents()).data?.length ?? 0) < 5);
     return { output, email, password };
   } finally {
     child.kill('SIGKILL');

@@ -1,14 +1,13 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Backend } from '../http/backend.ts';
 import { Refusal } from '../http/refusals.ts';
+import { next_turn } from '../processing/next-turn.ts';
 import { DOCUMENT_RUN } from '../processing/runs.ts';
 import { make_step, remember, type UnfinishedFirm } from './make-step.ts';
 import { open_demonstration_firm } from './open-firm.ts';
 import type { Step } from './step.ts';
 import { STEPS } from './steps.ts';
 
-/** Pause between steps, so that requests are served meanwhile. */
-const PAUSE_MS = 20;
 const RUNS_PAUSE_MS = 250;
 
 export type Demonstration = {
@@ -41,7 +40,7 @@ async function go_on(backend: Backend, stopping: AbortSignal): Promise<void> {
   if (!firm) return;
   for (const step of STEPS) {
     if (firm.made.has(step.name)) continue;
-    await wait(PAUSE_MS);
+    await next_turn();
     while (step.needs_passages && !stopping.aborted && (await has_runs(backend, firm))) await wait(RUNS_PAUSE_MS);
     if (stopping.aborted) return;
     await make_step(backend, firm, step).catch((error: unknown) => leave_out(backend, firm, step, error));

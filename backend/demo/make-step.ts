@@ -5,6 +5,7 @@ import type { Backend } from '../http/backend.ts';
 import { operations_by_path } from '../http/functions-route.ts';
 import { find_operation } from '../http/operation.ts';
 import { refuse } from '../http/refusals.ts';
+import { hold_run } from './held-runs.ts';
 import type { Author, Known, Step } from './step.ts';
 
 const OPERATIONS = operations_by_path([...FUNCTIONS, ...PROCEDURES]);
@@ -25,11 +26,12 @@ export async function make_step(backend: Backend, firm: UnfinishedFirm, step: St
     });
     return;
   }
-  const { name, path, author = 'camille', made } = step;
+  const { name, path, author = 'camille', made, is_held } = step;
   const body = await step.body(known);
-  const remembering = with_answers(backend, (tx, answer) =>
-    remember(tx, firm, name, made === undefined ? null : id_at(answer, made)),
-  );
+  const remembering = with_answers(backend, async (tx, answer) => {
+    if (is_held) await hold_run(tx, id_at(answer, 'run_id'));
+    await remember(tx, firm, name, made === undefined ? null : id_at(answer, made));
+  });
   await call(remembering, member_of(firm, author), path, body);
 }
 

@@ -34,7 +34,7 @@ export async function open_demonstration_firm({ database }: Backend): Promise<vo
     );
     // Printed before it is stored: a stored password that was never shown would lock everybody out.
     console.log(`
-  ${FIRM}
+  ${FIRM}, dont le contenu arrive pendant la première minute
   Adresse       ${MEMBERS.camille}
   Mot de passe  ${password}
   Notez-le : il ne sera plus affiché. Il ouvre aussi le compte d’un simple membre, ${MEMBERS.hugo}.

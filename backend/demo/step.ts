@@ -18,6 +18,8 @@ type MemberCall = {
   author?: Author;
   /** Path of the created id in the response: "table.id". */
   made?: string;
+  /** The deposited document waits until `release_runs` is called. */
+  is_held?: true;
 };
 
 /** Work that the application would do in the background, in one short transaction. */

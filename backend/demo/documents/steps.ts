@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { release_runs } from '../held-runs.ts';
 import { MATTERS } from '../matters.ts';
 import type { Known, Step } from '../step.ts';
 import { DISMISSAL_PIECES, RECOVERY_PIECES, SALE_PIECES } from './businesses.ts';
@@ -29,7 +30,7 @@ const expert_batch = (known: Known) => batch(known, 'chantier', 'Pièces de la r
 const mistaken_batch = (known: Known) => batch(known, 'permis', 'Dossier Secrétariat, importé par erreur');
 
 const deposit = (piece: Piece, matter: Matter | null, fields: (known: Known) => object = () => ({})): Step => ({
-  ...{ name: piece.title, path: 'ingest-document', made: 'document_id' },
+  ...{ name: piece.title, path: 'ingest-document', made: 'document_id', is_held: true },
   author: matter ? MATTERS[matter].author : 'ines',
   body: (known) => ({
     ...{ title: piece.title, ...content_of(piece), ...fields(known) },
@@ -40,7 +41,7 @@ const deposit = (piece: Piece, matter: Matter | null, fields: (known: Known) => 
 const LEASE = LEASE_PIECES[0]?.title ?? '';
 const TRASHED = 'Facture – Coteaux Vivants';
 
-/** The worker processes them like any other deposit: dates, tags and mentions are what it finds in them. */
+/** They are in the library at once, and are read from `READING_STEP` on. */
 export const DOCUMENT_STEPS: Step[] = [
   ...MISTAKEN_PIECES.map((piece) => deposit(piece, null, (known) => ({ lot: mistaken_batch(known) }))),
   {
@@ -76,3 +77,6 @@ export const DOCUMENT_STEPS: Step[] = [
   ),
   deposit(LEASE_DRAFT, 'bail', ({ id_of }) => ({ doublon_acquitte: { documents_ecartes: [id_of(LEASE)] } })),
 ];
+
+/** The worker processes them like any other deposit: dates, tags and mentions are what it finds in them. */
+export const READING_STEP: Step = { name: 'Lecture des documents', work: release_runs };
