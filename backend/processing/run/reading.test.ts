@@ -163,33 +163,18 @@ test.each([
   ['JOURNAL DES TRAVAUX\nMars 2025\nLe toit.\nAvril 2025\nLes murs.', undefined],
 ])('%j is dated %s', (text, date) => expect(decided_date(find_notice(text))?.date).toBe(date));
 
-// So is any other paper, whatever it is called, unless the month may be that of an event, a payment or another paper.
-const REPORTS = 'Accord avec l’école\nSigné le 12 mars 2025\nIl est reconduit.';
+// So are minutes and bulletins, where the only days in them are those of what they report.
+const REPORTED = 'Accord avec l’école\nSigné le 12 mars 2025\nIl est reconduit.';
 test.each([
-  [`BULLETIN MUNICIPAL – AVRIL 2025\n${REPORTS}\nVide-grenier le 4 mai 2025`, '2025-04-01'],
-  [`L’ÉCHO DU PORT\nn° 12 – avril 2025\n${REPORTS}`, '2025-04-01'],
-  [`SCI DU PORT\nCOMPTE RENDU AVRIL 2025\n${REPORTS}`, '2025-04-01'],
-  [
-    'COMPTE RENDU DE CHANTIER – JUILLET 2025\nToit (vérifié le 2 juin 2025)\nProchaine réunion le 5 août 2025',
-    '2025-07-01',
-  ],
-  ['COMPTE RENDU – JUILLET\n\n2025\n\nJoints repris. Fait le 24 juin 2025.\nLe toit est posé.', '2025-07-01'],
-  ['LE PETIT BRESTOIS – AVRIL 2025\nCarnaval, le 22 mars 2025\nVide-grenier, le 27 avril 2025', '2025-04-01'],
-  ['Guide du bailleur (juin 2025)\nPar Léa Riou\nPublié le 28 mai 2025\nLe dépôt est d’un mois.', '2025-05-28'],
-  ['BAIL – JANVIER 2025\nFait à Brest, le 10 septembre 2024\nÉtat des lieux\nLe sol est neuf.', '2024-09-10'],
-  ['BAIL – JANVIER 2025\nLe loyer est fixe.\nSigné le 10 décembre 2024\nLéa Riou', '2024-12-10'],
-  ['AVENANT – LOYERS DE JANVIER 2025\nLe loyer est fixe.', undefined],
-  ['LOYERS – JANVIER – MARS 2025\nTotal : 84 €', undefined],
-  ['MISE EN DEMEURE\nLOYER – MARS 2025\nVous devez 84 €.', undefined],
-  ['RELANCE – MARS 2025\nMadame,', undefined],
-  ['CONVOCATION – JUIN 2025\nL’assemblée aura lieu le 14 juin 2025.', undefined],
-  ['CONGÉS – AOÛT 2025\ndu 4 au 22 août 2025', undefined],
-  ['FACTURE – MARS 2025\nDate : 02/04/25', undefined],
-  ['ATTESTATION – MAI 2025\nFait à Brest, le deux juin deux mille vingt-cinq', undefined],
-  ['FACTURE – MARS 2025\nDevis\nSigné le 3 janvier 2025\nÉmise le 2 avril 2025', undefined],
-  ['ACCIDENT DE M. RIOU – MARS 2019\nCertificat du 12 juin 2020', undefined],
-  ['Il est parti sans payer – mars 2025\net sans laisser d’adresse.', undefined],
-  ['Bulletin de paie – mars 2025\nNet : 9 €\nBulletin de paie – avril 2025\nNet : 9 €', undefined],
+  [`BULLETIN MUNICIPAL – AVRIL 2025\n${REPORTED}`, '2025-04-01'],
+  [`SCI DU PORT – COMPTE RENDU – AVRIL\n\n2025\n\n${REPORTED}`, '2025-04-01'],
+  ['COMPTE RENDU DE CHANTIER – JUILLET 2025\nToit (vérifié le 2 juin 2025)\nJoints. Fait le 4 juin 2025', '2025-07-01'],
+  ['COMPTE RENDU DE CHANTIER – JUILLET 2025\nVersion 2 (mise à jour le 30 juin 2025)', '2025-06-30'],
+  ['PROCÈS-VERBAL – JUILLET 2025\nLe budget est voté.\nSigné le 30 juin 2025', '2025-06-30'],
+  ['LE MAGAZINE DU PORT – AVRIL 2025\nLéa Riou\nPublié le 28 mars 2025\nLe pont est ouvert.', '2025-03-28'],
+  ['COMPTE RENDU – MARS 2025\nRédigé le 2 avril 2025', undefined],
+  [`BULLETIN DE COMMANDE – AVRIL 2025\n${REPORTED}`, '2025-03-12'],
+  [`BAIL – AVRIL 2025\n${REPORTED}`, '2025-03-12'],
 ])('%j is dated %s', (text, date) => expect(decided_date(find_notice(text))?.date).toBe(date));
 
 test.each([
