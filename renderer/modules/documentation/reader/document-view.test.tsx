@@ -249,6 +249,26 @@ test('whoever reads a text sees what a colleague has made of it, once it is proc
   await expect.element(page.getByText('950 €')).toBeVisible();
 });
 
+test('a text opened from a search result follows a colleague without moving its reader', async () => {
+  const firm = await open_firm();
+  const id = await firm.add_document({ title: 'Bail', text: articles(20) });
+  const passage = { document_id: id, index_chunk: 0, page: null, validity_date: null, content: '' };
+  await render_screen(
+    <div className="h-[400px]">
+      <ChunkViewer passage={{ ...passage, heading_path: ['Article 9'] }} excerpt="Clause 9 du contrat" />
+    </div>,
+    { firm },
+  );
+  const area = () => slot('chunk-body') as HTMLElement;
+  await expect.poll(() => cited_range()?.toString()).toBe('Clause 9 du contrat');
+  area().scrollTop = 100;
+  await firm.sql(`update documents set content_markdown = content_markdown || 'Avenant.'`);
+  await QUERY_CLIENT.refetchQueries({ predicate: (query) => family_of(query) === 'document' });
+  await expect.poll(() => area().textContent).toContain('Avenant.');
+  await expect.poll(() => cited_range()?.toString()).toBe('Clause 9 du contrat');
+  expect(area().scrollTop).toBe(100);
+});
+
 test('an original that no longer holds the text says so', async () => {
   const firm = await open_firm();
   const id = await firm.add_document({ title: 'Bail', text: 'Texte du fichier', content_raw: 'Texte du fichier' });

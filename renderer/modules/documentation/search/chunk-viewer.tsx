@@ -40,7 +40,7 @@ export function ChunkViewer({ passage, excerpt }: ChunkViewerProps) {
   const markdown = record?.content_markdown;
   const whole = typeof markdown === 'string' && /\S/.test(markdown) ? markdown : null;
   const text = isPending ? null : (whole ?? passage.content);
-  const column = useCitedColumn(text, heading_path, excerpt);
+  const column = useCitedColumn(text, whole !== null, heading_path, excerpt);
   const outline = useMemo(() => record_panel_for_role('record_structure', document_id), [document_id]);
   const date = validity_text(passage, useWriteDate());
   usePassageInspector(document_id, title);
@@ -93,16 +93,24 @@ export function ChunkViewer({ passage, excerpt }: ChunkViewerProps) {
   );
 }
 
-/** The page has one highlight: the visible tab takes it back, without moving the reader a second time. */
-function useCitedColumn(text: string | null, heading_path: readonly string[], highlight: string | null | undefined) {
+/**
+ * The page has one highlight: the visible tab takes it back, and a text that a colleague has changed, without moving the
+ * reader a second time.
+ */
+function useCitedColumn(
+  text: string | null,
+  is_whole: boolean,
+  heading_path: readonly string[],
+  highlight: string | null | undefined,
+) {
   const column = useRef<HTMLDivElement>(null);
   const active = useRecordPanelActive();
-  const citation = useMemo(() => text !== null && { heading_path, highlight }, [text, heading_path, highlight]);
+  const citation = useMemo(() => ({ heading_path, highlight, is_whole }), [heading_path, highlight, is_whole]);
   const revealed = useRef<unknown>(null);
 
   useEffect(() => {
     const root = column.current;
-    if (!active || !citation || !root) return;
+    if (!active || text === null || !root) return;
     const frame = requestAnimationFrame(() => {
       if (revealed.current !== citation) reveal_citation(root, citation);
       else if (citation.highlight) highlight_cited_passage(root, citation.highlight, { scroll: false });
@@ -112,7 +120,7 @@ function useCitedColumn(text: string | null, heading_path: readonly string[], hi
       cancelAnimationFrame(frame);
       clear_cited_highlight();
     };
-  }, [active, citation]);
+  }, [active, text, citation]);
 
   return column;
 }
