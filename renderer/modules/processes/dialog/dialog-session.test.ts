@@ -146,14 +146,18 @@ test('the enrichment blocks the run until it answers, and takes back only its ow
 test('in the assistant a selection takes one choice or one value, where each row allows it', async () => {
   const names = { column: '', selection: '', selection_hint: '', undecided: '' };
   const decision_labels = { ...names, add: 'Ajouter', import_distinct: 'Distinct' };
-  const { session, shown } = open({ creation: { disposition: 'assistant', decision_labels } });
+  const creation = { disposition: 'assistant', decision_labels } as const;
+  const { session, shown } = open({ creation, duplicate_note: () => 'Sans effet.' });
   await add_sources(session, files('bad', 'a', 'copy', 'b'));
+  const has_note = () => shown()?.decisions?.[2]?.reason?.endsWith('Sans effet.');
+  expect(has_note()).toBe(true);
   shown()?.table?.onSelectionChange(['1', '2', '3']);
   const actions = shown()?.table?.selection_actions?.actions ?? [];
   expect(actions.map(({ id }) => id.split(':')[0])).toEqual(['add', 'import_anyway', 'skip']);
   expect(actions[1]?.label).toBe('Distinct');
   actions[1]?.run(['1', '2', '3']);
   expect(shown()?.decisions?.map(({ choice }) => choice)).toEqual(['skip', 'add', 'import_anyway', 'add']);
+  expect(has_note()).toBe(false);
 
   apply_value(session, 'title', 'selection');
   const values = (key: string) => session.state.rows.map((row) => row.values[key]);

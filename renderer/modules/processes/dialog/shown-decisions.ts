@@ -34,7 +34,8 @@ export function shown_decision(session: DialogSession, declared: DeclaredDecisio
     const onChoice: ShownDecision['onChoice'] = (value) => {
       if (value !== 'add') session.change_row(row.key, (current) => ({ ...current, choice: value }));
     };
-    const note = session.props.duplicate_note?.(row.source, row.values);
+    // What is entered does apply to a document that is added beside the existing one.
+    const note = choice !== 'import_anyway' && session.props.duplicate_note?.(row.source, row.values);
     const reason_and_note = [reason, note].filter(Boolean).join(' ');
     return { state, reason: reason_and_note, choices, choice, onChoice: assistant && running ? undefined : onChoice };
   }
