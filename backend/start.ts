@@ -7,7 +7,7 @@ try {
   const { wants_demonstration, ...options } = read_settings(process.env);
   const backend = await open_backend(options);
   const { origin } = backend;
-  const demonstration = wants_demonstration ? await start_demonstration(backend) : undefined;
+  const demonstration = await start_demonstration(backend, { wants_firm: wants_demonstration });
   // A parent process with an IPC channel announces the start itself.
   if (process.send) process.send({ origin });
   else console.log(`zelu est prêt : ${backend.network?.public_origin ?? origin}`);
@@ -16,7 +16,7 @@ try {
   const end = async () => {
     if (is_closing) return;
     is_closing = true;
-    await demonstration?.stop();
+    await demonstration.stop();
     await backend.close();
     process.exit(0);
   };

@@ -65,7 +65,7 @@ test('the firm is open at once, and whole after any number of starts, with nothi
   at_the_end(() => backend.close());
   const said = [vi.spyOn(console, 'log'), vi.spyOn(console, 'error')];
   await (await start_demonstration(backend)).stop();
-  await (await start_demonstration(backend)).ended;
+  await (await start_demonstration(backend, { wants_firm: false })).ended;
   await backend.worker.until_idle();
   expect(said.flatMap(({ mock }) => mock.calls)).toEqual([]);
 

@@ -18,11 +18,11 @@ export type Demonstration = {
 };
 
 /**
- * Creates the demonstration firm if the database has no account. It can be used at once: its content is added in the
- * background, and later starts resume that work.
+ * Creates the demonstration firm if it is wanted and the database has no account. It can be used at once: its content is
+ * added in the background, and later starts resume that work, whatever they want: half a firm has documents that wait.
  */
-export async function start_demonstration(backend: Backend): Promise<Demonstration> {
-  await open_demonstration_firm(backend);
+export async function start_demonstration(backend: Backend, { wants_firm = true } = {}): Promise<Demonstration> {
+  if (wants_firm) await open_demonstration_firm(backend);
   const stopping = new AbortController();
   const quiet = { ...backend, is_quiet: true };
   const ended = go_on(quiet, stopping.signal).catch((error: unknown) => console.error('démonstration', error));
