@@ -60,7 +60,7 @@ export const CATALOG_EN_SEARCH = {
     not_found: 'Not found in the library',
     no_match: 'No document matches “{query}”. Rephrase your query, expand the date range, or add a new document.',
     searched_places:
-      'This search only reads documents and previous values. Look for people and companies in the Directory, and for matters in Documentation › Matters.',
+      'This search only reads documents that have been processed, and previous values. Look for people and companies in the Directory, and for matters in Documentation › Matters.',
     documents_found: 'Documents found',
   },
   search_results_tab: {

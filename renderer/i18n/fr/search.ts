@@ -64,7 +64,7 @@ export const CATALOG_FR_SEARCH = {
     no_match:
       'Aucun document ne correspond à «\u00A0{query}\u00A0». Reformulez la requête, élargissez la période, ou ajoutez un nouveau document.',
     searched_places:
-      'Cette recherche ne lit que les documents et les valeurs anciennes. Les personnes et les sociétés se cherchent dans l’Annuaire, les dossiers dans Documentation › Dossiers.',
+      'Cette recherche ne lit que les documents déjà traités et les valeurs anciennes. Les personnes et les sociétés se cherchent dans l’Annuaire, les dossiers dans Documentation › Dossiers.',
     documents_found: 'Documents trouvés',
   },
   search_results_tab: {
