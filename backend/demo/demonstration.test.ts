@@ -160,6 +160,10 @@ test('the firm is open at once, and whole after any number of starts, with nothi
     ...{ own_tables: ['Échéances', 'Provisions'], views: 5 },
     ...{ statuses: ['failed', ...Array(81).fill('processed')], undated: 7, trashed: 3, batches: [false, true] },
   });
+  for (const { id } of await ask('classement/tag-merge-list', { offset: 0, limit: 100 })) {
+    const decision = { proposal_id: id, retain_equivalence: false };
+    expect(await ask('classement/tag-merge-approve', decision)).toMatchObject({ status: 'approved' });
+  }
 });
 
 test('demonstration data that a user deleted meanwhile does not block a start', async () => {

@@ -11,7 +11,7 @@ import { PLACE_STEPS } from './places.ts';
 import { RELATION_STEPS } from './relations.ts';
 import { SITE_STEPS } from './site/steps.ts';
 import type { Step } from './step.ts';
-import { TAG_STEPS } from './tags.ts';
+import { TAG_PROPOSAL_STEPS, TAG_STEPS } from './tags.ts';
 import { VIEW_STEPS } from './views.ts';
 
 /**
@@ -34,4 +34,5 @@ export const STEPS: Step[] = [
   ...INVITATION_STEPS,
   ...CONVERSATION_STEPS,
   ...SITE_STEPS,
+  ...TAG_PROPOSAL_STEPS,
 ];

@@ -114,14 +114,14 @@ export const TAG_STEPS: Step[] = [
       body: (known) => merge_order(known, from, into, reason),
     }),
   ),
-  ...PROPOSED_MERGES.map(
-    ([from, into, justification]): Step => ({
-      ...{ name: `${from} → ${into}`, path: 'classement/tag-merge-propose', author: 'hugo' },
-      body: async (known) => ({
-        source_tag_id: await tag_id(known, from),
-        target_tag_id: await tag_id(known, into),
-        justification,
-      }),
-    }),
-  ),
 ];
+
+/** A proposal lapses when its tags are used anew: these wait until no document is left to read. */
+export const TAG_PROPOSAL_STEPS: Step[] = PROPOSED_MERGES.map(([from, into, justification]) => ({
+  ...{ name: `${from} → ${into}`, path: 'classement/tag-merge-propose', author: 'hugo', needs_passages: true },
+  body: async (known) => ({
+    source_tag_id: await tag_id(known, from),
+    target_tag_id: await tag_id(known, into),
+    justification,
+  }),
+}));
