@@ -2,6 +2,9 @@ import { open_pdf } from '#backend/processing/extract/pdf/open-pdf.ts';
 import { draw_for_reading } from '#backend/processing/recognise/draw-page.ts';
 import { make_pdf, type PdfText } from './sample-files.ts';
 
+/** For a page's `drawing`: an illegible text without ink. All of such a page is read from its picture. */
+export const ILLEGIBLE = `q BT 3 Tr /F 9 Tf (${'x'.repeat(400)}) Tj ET Q\n`;
+
 /**
  * For a page's `drawing`: what a scanner makes of a page that lies on it turned by `quarter_turns`, and a little askew.
  * The picture is `height` points high.

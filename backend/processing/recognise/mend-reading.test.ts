@@ -27,6 +27,10 @@ test('a skipped amount is found beside its label, but not the part of one that a
   );
   const engine = { read: async () => rest } as unknown as Engine;
   const first = reading([word('Loyer', 20, 20)], [word('Taxe', 20, 100)]);
-  const lines = await mend_reading({ picture: { width, height, pixels }, scale: 1, dpi: 200 }, first, engine);
+  const lines = await mend_reading(
+    { picture: { width, height, pixels }, scale: 1, transform: [1, 0, 0, 1, 0, 0], dpi: 200 },
+    first,
+    engine,
+  );
   expect(lines.map(({ words }) => words.map(({ text }) => text).join(' '))).toEqual(['Loyer 412,77', 'Taxe']);
 });

@@ -9,9 +9,9 @@ import { without_rules } from './rules.ts';
 /** In percent: the engine is hardly ever right below the first, and mostly from the last on. */
 const NOISE = 5;
 const DOUBTFUL = 50;
-const TRUSTED = 70;
+export const TRUSTED = 70;
 /** A figure that stands alone has no other to confirm it. */
-const SURE = 90;
+export const SURE = 90;
 /** The engine is hardly ever as sure of the signs that it makes of scratches. */
 const SURE_SIGN = 95;
 

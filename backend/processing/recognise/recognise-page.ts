@@ -8,6 +8,7 @@ import { median } from './median.ts';
 import { mend_reading } from './mend-reading.ts';
 import type { Posture } from './posture.ts';
 import { unread_share, without_rules } from './rules.ts';
+import { find_typed_text, read_beside, with_typed_text } from './typed-text.ts';
 
 const FONT: Font = { name: 'recognised', is_monospace: false };
 /** From the top of a "b" to the foot of a "p", as a share of the type size. */
@@ -32,7 +33,11 @@ export async function recognise_page(
     const upright = await read_upright(document, page, engine);
     const best = await read_between_rules(upright, engine);
     const lines = await mend_reading(best.drawn, best.reading, engine);
-    return { pieces: pieces_of(lines, best.drawn), confidence: best.reading.confidence };
+    const typed = await find_typed_text(page, best.drawn, lines, FONT);
+    const others = read_beside(typed, lines);
+    // If there is nothing else, the file's own text is the whole text.
+    const pieces = others.length > 0 ? with_typed_text(pieces_of(others, best.drawn), typed, others) : [];
+    return { pieces, confidence: best.reading.confidence };
   } finally {
     page.cleanup();
   }

@@ -1,6 +1,7 @@
 import type { Word } from 'tesseract.js';
 import { expect, test } from 'vitest';
 import { make_pdf } from '#e2e/sample-files.ts';
+import { ILLEGIBLE } from '#e2e/sample-scans.ts';
 import { open_pdf } from '../extract/pdf/open-pdf.ts';
 import { type DrawnPage, draw_for_reading } from './draw-page.ts';
 import { recognise_page } from './recognise-page.ts';
@@ -14,7 +15,8 @@ const LETTERS = [
 const GRID = [100, 102, 115, 117].map((top) => `60 ${842 - top} m 400 ${841 - top} l S\n`).join('');
 const SIDES = [62, 64, 300, 302].map((left) => `${left} 600 m ${left + 0.5} 780 l S\n`).join('');
 
-const open = (drawing: string) => open_pdf(make_pdf([{ texts: LETTERS, drawing: `0.7 w ${drawing}` }])).promise;
+const open = (drawing: string) =>
+  open_pdf(make_pdf([{ texts: LETTERS, drawing: `${ILLEGIBLE}0.7 w ${drawing}` }])).promise;
 async function draw(drawing: string): Promise<DrawnPage> {
   const document = await open(drawing);
   const posture = { quarter_turns: 0, slant: 0, letter_height: undefined };

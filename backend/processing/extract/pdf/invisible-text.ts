@@ -2,7 +2,7 @@ import { is_hidden_text } from '../blocks.ts';
 import { type Box, type Drawing, is_area, type Mark, places_in, type TextItem } from './drawing.ts';
 
 /** Nobody reads type of this size, in points. */
-const TINY_MAX = 2;
+export const TINY_MAX = 2;
 
 const length_of = (items: TextItem[]) => items.reduce((sum, { str }) => sum + str.length, 0);
 const place_of = ({ str, transform }: TextItem) => `${transform} ${str}`;

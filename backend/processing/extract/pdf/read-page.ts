@@ -56,18 +56,14 @@ export async function read_page(
   const is_gibberish = is_unmapped(texts);
   strike_out(texts, drawing);
   show_euros(page, texts);
-  const own = read_pieces(
-    texts.filter((item) => !is_gibberish && !invisible.has(item)),
-    styles,
-    fonts,
-    contents_of(items),
-  );
+  const shown = is_gibberish ? [] : texts.filter((item) => !invisible.has(item));
+  const own = read_pieces(shown, styles, fonts, contents_of(items));
 
   const seen = recognised?.get(page.pageNumber)?.pieces;
   const has_seen_text = seen !== undefined && seen.length > 0;
   const pieces = await with_form_values(page, join_euros(has_seen_text ? seen : own));
   const is_damaged = damage.count() > faults_before + faults_elsewhere;
-  const is_unread = !seen && (is_gibberish || (await is_scanned(page, own, recognised !== undefined)));
+  const is_unread = !seen && (is_gibberish || (await is_scanned(page, shown, recognised !== undefined)));
   return {
     sheet: sheet_of(page),
     pieces,
