@@ -406,14 +406,15 @@ test('scanned and damaged pages are named, blank and illustrated ones are not', 
       ),
       drawing: picture(),
     },
+    { texts: [], drawing: picture(595, 6).repeat(140) },
   ]);
-  expect((await read_pdf(file)).unread_pages).toEqual([6, 7, 8, 9, 11]);
+  expect((await read_pdf(file)).unread_pages).toEqual([6, 7, 8, 9, 11, 13]);
 
   const first = file.indexOf('stream\n') + 'stream\n'.length;
   const second_end = file.indexOf('\nendstream', file.indexOf('>>\nstream', first));
   // The header of one page's stream, and the checksum of the next one's.
   file.fill(0xff, first, first + 2).fill(0xff, second_end - 4, second_end);
-  expect((await read_pdf(file)).unread_pages).toEqual([1, 2, 6, 7, 8, 9, 11]);
+  expect((await read_pdf(file)).unread_pages).toEqual([1, 2, 6, 7, 8, 9, 11, 13]);
   await expect(read_pdf(make_pdf([stamped]))).rejects.toThrow('scanned');
   await expect(read_pdf(make_pdf([{ texts: [] }]), new Map())).rejects.toThrow('empty');
 });
