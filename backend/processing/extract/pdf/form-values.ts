@@ -2,6 +2,7 @@ import type { PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { z } from 'zod';
 import { storable } from '../encodings.ts';
 import type { Font, Piece } from './lines.ts';
+import { sheet_of } from './running-heads.ts';
 
 const FORM_FONT: Font = { name: 'form', is_monospace: false };
 
@@ -23,7 +24,7 @@ export async function with_form_values(page: PDFPageProxy, pieces: Piece[]): Pro
     const annotation = Annotation.safeParse(found).data;
     const text = annotation && storable(typed_text(annotation)).replace(/\s+/g, ' ').trim();
     if (!annotation || !text) continue;
-    const [left, bottom, right, top] = annotation.rect;
+    const { left, bottom, right, top } = sheet_of({ view: annotation.rect, rotate: page.rotate });
     const is_beside = ({ y }: Piece) => y >= bottom - 2 && y <= top;
     const before = pieces.findLastIndex((piece) => is_beside(piece) && piece.x < left);
     const after = pieces.findIndex(is_beside);

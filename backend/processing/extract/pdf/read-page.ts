@@ -59,13 +59,17 @@ export async function read_page(
   const shown = is_gibberish ? [] : texts.filter((item) => !invisible.has(item));
   const own = read_pieces(shown, styles, fonts, contents_of(items));
 
-  const seen = recognised?.get(page.pageNumber)?.pieces;
+  const sheet = sheet_of(page);
+  // They are measured from the corner of the page as it is seen.
+  const seen = recognised
+    ?.get(page.pageNumber)
+    ?.pieces.map((piece) => ({ ...piece, x: piece.x + sheet.left, y: piece.y + sheet.bottom }));
   const has_seen_text = seen !== undefined && seen.length > 0;
   const pieces = await with_form_values(page, join_euros(has_seen_text ? seen : own));
   const is_damaged = damage.count() > faults_before + faults_elsewhere;
   const is_unread = !seen && (is_gibberish || (await is_scanned(page, shown, recognised !== undefined)));
   return {
-    sheet: sheet_of(page),
+    sheet,
     pieces,
     invisible: has_seen_text || is_gibberish ? '' : Array.from(invisible, ({ str }) => storable(str)).join(' '),
     sides: seen ? undefined : drawing?.sides,

@@ -378,6 +378,20 @@ test('what was typed into a form follows its label', async () => {
   const annotations = ['<< /Type /Annot /Subtype /Widget /FT /Tx /T (nom) /V (Durand) /Rect [110 738 300 754] >>'];
   const { markdown } = await read_pdf(make_pdf([{ texts: lines(100, ['Nom :', 'Signature :']), annotations }]));
   expect(markdown).toMatch(/^Nom : Durand\s+Signature :$/);
+
+  const scan = make_pdf([{ texts: [], drawing: picture(), annotations }]).toString('latin1');
+  const cropped = Buffer.from(scan.replace('[0 0 595 842] ', '[0 99 595 842]'), 'latin1');
+  const font = { name: 'recognised', is_monospace: false };
+  const pieces = ['Nom :', 'Signature :'].map((text, row) => ({
+    text,
+    x: 70,
+    y: 643 - 14 * row,
+    width: 30,
+    size: 11,
+    font,
+  }));
+  const recognised = new Map([[1, { pieces, confidence: 95 }]]);
+  expect((await read_pdf(cropped, recognised)).markdown).toMatch(/^Nom : Durand\s+Signature :$/);
 });
 
 test('scanned and damaged pages are named, blank and illustrated ones are not', async () => {
