@@ -107,11 +107,14 @@ type NamedRow = { noeud_id: string; similarite: number; label: string; payload: 
 async function with_close_name(tx: FirmTransaction, nature_id: string, keys: ComparedKeys) {
   const name = normalised_text(keys.designation ?? '');
   if (name === '') return [];
+  // A person may be entered with all first names, or with the usual one.
+  const words = keys.has_given_names ? name.split(' ') : null;
   const rows = await tx.rows<NamedRow>(
     `select noeud_id, similarite, label, payload from entites_par_nom($1, $2, array[$3::uuid])
      join noeuds on noeuds.id = noeud_id
-     where similarite >= $4 order by similarite desc, noeud_id`,
-    [name, NAMES_SCANNED_MAX, nature_id, NAME_SIMILARITY_MIN],
+     where similarite >= $4 or string_to_array(nom, ' ') @> $5 or string_to_array(nom, ' ') <@ $5
+     order by similarite desc, noeud_id`,
+    [name, NAMES_SCANNED_MAX, nature_id, NAME_SIMILARITY_MIN, words],
   );
   return rows.flatMap(({ noeud_id, similarite, label, payload }): DuplicateCandidate[] => {
     const birth_dates = [keys.date_naissance, payload['date_naissance']];
