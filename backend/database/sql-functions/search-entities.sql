@@ -29,7 +29,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
     where nom like (select motif from exige order by length(motif) desc limit 1)
       and nom like all (array(select motif from exige))
       and (natures is null or type_id = any (natures))
-    order by nom like all (array(select motif from mot)) desc, length(nom) limit 5000
+    order by length(nom) limit 5000
   ),
   voisin as materialized (
     select noeud_id, nom, 0 from nomme
