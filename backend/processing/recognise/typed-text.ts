@@ -65,7 +65,10 @@ export async function find_typed_text(
     const is_read_as = (word: Word, { height }: FoundLine) =>
       height > SAME_SIZE.min * size && height < SAME_SIZE.max * size && lies_under(word);
     const letters = letters_of(item.str);
+    // What the engine makes of turned letters proves nothing.
+    const is_level = a > Math.abs(b);
     const says_else = (word: Word) =>
+      is_level &&
       word.confidence >= SURE &&
       word.text.length >= LONG_WORD &&
       is_whole(word) &&
