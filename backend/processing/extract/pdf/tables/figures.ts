@@ -2,7 +2,7 @@ import type { Cell } from '../lines.ts';
 
 /** What counts as a figure in a table. */
 
-const UNIT = /(?:EUR|h(?: ?\d\d)?|j|m²|kg|km|p\.?|ans?|mois)[^\p{L}\d]*$/u;
+const UNIT = /(?:EUR|CR|DB|[CD]|h(?: ?\d\d)?|j|m²|kg|km|p\.?|ans?|mois)[^\p{L}\d]*$/u;
 const DATE = /^(?:\d\d?[/.-]\d\d?[/.-])?(?:19|20)\d\d$/;
 /** A figure by itself, perhaps with a unit, such as columns of values hold. Years and dates are names of columns too. */
 export const is_value = ({ text }: Pick<Cell, 'text'>) =>

@@ -20,6 +20,7 @@ const draw = (...words: [text: string, gap: number][]) =>
 test.each([
   ['a table', draw(['Loyer', 0], ['net', 30], ['700,00', 60]), 3],
   ['credits with a plus after them', draw(['Virement', 0], ['2.450,00+', 60]), 3],
+  ['credits with "CR" after them', draw(['Virement', 0], ['2 450,00 CR', 60]), 3],
   ['justified text', draw(['Somme', 0], ['de', 12], ['700,00', 12], ['versée', 12]), 0],
   ['columns of prose', draw(['le loyer de mars', 0], ['est dû, soit 700,00', 30]), 0],
 ])('amounts under each other make a table, but not in prose: %s', (_, pieces, rows) => {
