@@ -18,6 +18,7 @@ import {
 } from './cells.ts';
 import { is_value } from './figures.ts';
 import type { Row } from './rows.ts';
+import { are_level, choose_runs, type Run } from './upper-names.ts';
 
 /**
  * All names of a table keep to the same edge of their cells, or to the middle: that tells where the cells are, also those of columns
@@ -99,40 +100,44 @@ function explain({ names, uppers }: Reading, texts: Text[], columns: Column[]): 
     .sort((one, other) => one.left - other.left)
     .map((column) => ({ column, over: names.filter((_, index) => overlaps(spans[index] as Span, column)).flat() }));
   const cells = all.map(({ column, over }) => around([column, ...over]));
-  const ways = PLACES.map((place_of) => uppers.map((upper) => runs_under(upper, texts, cells, place_of)));
-  const found = ways.filter((runs) => runs.every(({ length }) => length > 0));
-  for (const [index, upper] of uppers.entries()) {
-    // What it covers in every way to explain where these names stand.
-    const [first = [], ...others] = found.flatMap((runs) => runs[index] ?? []);
-    const run = first.filter((cell) => others.every((other) => other.includes(cell)));
-    // A text by itself is a title over more than two columns, and a date or "in euros" at the right edge.
-    const is_alone = texts.every((text) => text === upper || text.y !== upper.y);
-    const is_at_edge = upper.right > around(cells).right - 1 && upper.left > around(run).left;
-    if (run.length === 0 || (is_alone && (run.length > 2 || is_at_edge))) return undefined;
-    for (const cell of run) all[cells.indexOf(cell)]?.over.push(upper);
+  for (const line of group_by(uppers, ({ y }) => y).values()) {
+    const own = all.map(({ over }) => over);
+    const ways_over = (least: number) =>
+      PLACES.map((place_of) => line.map((upper) => runs_under(upper, texts, cells, place_of, least)));
+    // A name may be over a single column if then no column lacks one.
+    const runs = choose_runs(ways_over(2), own) ?? choose_runs(ways_over(1), own, true);
+    for (const [index, upper] of line.entries()) {
+      const { from, to } = runs?.[index] ?? { from: 0, to: 0 };
+      // Over more than two columns, a text by itself or over all of them is a title. At the right edge it is a date, or "in euros".
+      const is_single = is_alone(upper, texts);
+      const is_title = to - from > 2 && (is_single || to - from > all.length - 2);
+      const is_at_edge = upper.right > around(cells).right - 1 && upper.left > around(cells.slice(from, to)).left;
+      if (from >= to || is_title || (is_single && is_at_edge)) return undefined;
+      for (const { over } of all.slice(from, to)) over.push(upper);
+    }
   }
-  // Names stand at the top, the bottom or the middle of their cells.
-  const ups = all.flatMap(({ over }) => (over.length > 0 ? around(over.map(({ y }) => ({ left: y, right: y }))) : []));
-  const is_level = PLACES.some((place_of) =>
-    ups.every((up) => Math.abs(place_of(up) - place_of(ups[0] ?? up)) < 0.3 * (texts[0]?.size ?? 0)),
-  );
   const lines = texts.map((text): PlacedLine => {
     const under = all.flatMap(({ column, over }) => (over.includes(text) ? column : []));
     return { ...text, cells: [{ ...text, ...around(under) }] };
   });
   lines.sort((one, other) => other.y - one.y);
-  return is_level ? { lines, columns: all.map(({ column }) => column) } : undefined;
+  // All stand in one row, or names over others in a row of their own.
+  const are_in_rows = are_level(names) || are_level(all.map(({ over }) => over));
+  return are_in_rows ? { lines, columns: all.map(({ column }) => column) } : undefined;
 }
 
-/** The cells that a name over several can stand over, if it keeps to this edge of them or to the middle. */
-function runs_under(upper: Text, texts: Text[], cells: Span[], place_of: Place): Span[][] {
+const is_alone = (text: Text, texts: Text[]) => texts.every((other) => other === text || other.y !== text.y);
+
+/** The cells that a name over others can stand over, if it keeps to this edge of them or to the middle. */
+function runs_under(upper: Text, texts: Text[], cells: Span[], place_of: Place, least: number): Run[] {
   const beside = texts.filter((text) => text !== upper && text.y === upper.y);
   const end = { left: around(cells).right + 3 * upper.size, right: Infinity };
-  return cells.flatMap((before, from) =>
-    cells.slice(from + 2).flatMap((_, index) => {
-      const to = from + 3 + index;
-      const run = cells.slice(from + 1, to);
-      return cell_around(upper, around(run), place_of, [...beside, end, before, cells[to]]) ? [run] : [];
+  const length = beside.length > 0 ? least : 2;
+  return cells.flatMap((before, index) =>
+    cells.slice(index + length).flatMap((_, more) => {
+      const run = { from: index + 1, to: index + 1 + length + more };
+      const named = around(cells.slice(run.from, run.to));
+      return cell_around(upper, named, place_of, [...beside, end, before, cells[run.to]]) ? [run] : [];
     }),
   );
 }
