@@ -1,5 +1,5 @@
 import { CELL_GAP, type Cell, type Piece, WORD_GAP } from '../lines.ts';
-import { FIGURE_SIGN, is_next_figure, is_value } from './figures.ts';
+import { FIGURE_SIGN, is_amount_after_sign, is_next_figure, is_value } from './figures.ts';
 
 export type Span = { left: number; right: number };
 export type PlacedCell = Cell & { pieces: Piece[] };
@@ -83,7 +83,8 @@ function begins_cell({ x, y, text, font, begins_cell }: Piece, { right, pieces, 
   // A label that is too long for its column goes on behind the next cell.
   if (gap < 0) return y === drawn?.y && gap < (/[\p{L}\d]{2}$/u.test(drawn.text) ? -WORD_GAP : -CELL_GAP);
   // In narrow columns an amount nearly touches what stands in the next one.
-  const are_figures = gap > BLANK_MAX && !font.is_monospace && /^\d/.test(text) && /\d$/.test(before);
+  const are_digits = !font.is_monospace && /^\d/.test(text) && /\d$/.test(before);
+  const are_figures = gap > BLANK_MAX && (are_digits || is_amount_after_sign(before, text));
   return gap > CELL_GAP || (gap > WORD_GAP && (begins_cell || are_figures || is_next_figure(before, text)));
 }
 

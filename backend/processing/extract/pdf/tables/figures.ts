@@ -18,6 +18,11 @@ const BEGINS_FIGURE = /^[-–−(+]?(?:\d|$)/;
 export const is_next_figure = (before: string, after: string) =>
   ENDS_AMOUNT.test(before) && BEGINS_FIGURE.test(after.trim());
 
+const AMOUNT = /^\d[\d\s]*,\d\d(?!\d)[^\p{L}]*$/u;
+/** Whether the sign may be that of another column, and say that there is none. */
+export const is_amount_after_sign = (before: string, after: string) =>
+  FIGURE_SIGN.test(before.trim()) && AMOUNT.test(after);
+
 /** A figure that didn't fit in its column: "05/02/202" above "4", "205 236," above "19", "12" above "298,68", "98,68" above "€". */
 export function join_figure(before: string, after: string): string | undefined {
   const is_date = /\b\d\d?\/\d\d?\/\d{0,3}$/.test(before) && /\/\d{4}$/.test(before + after);

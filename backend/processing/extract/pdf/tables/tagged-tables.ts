@@ -117,7 +117,12 @@ function placed_rows(table: Table, pieces: Piece[]): { pieces: Piece[]; cells: s
   const [bottom, top] = [Math.min(...[...own].map(({ y }) => y)), Math.max(...[...own].map(({ y }) => y))];
   const is_between = ({ y, size }: Piece) => y > bottom - SAME_LINE * size && y < top + SAME_LINE * size;
   if (pieces.some((piece) => !own.has(piece) && is_between(piece))) return [];
-  if (spans.some(({ left }, place) => left < (spans[place - 1]?.right ?? -Infinity))) return [];
+  // A label that is too long for its column reaches into the next one.
+  const are_in_order = spans.slice(1).every(({ left, right }, place) => {
+    const before = spans[place];
+    return before && left >= before.left && right >= before.right;
+  });
+  if (!are_in_order) return [];
   const loose = rows.slice(0, rows.findIndex(is_full)).map((row) => row.filter(has_text));
   if (!loose.every((cells) => are_sure(cells, places_of(cells, spans), spans))) return [];
   return rows.map((row) => {
