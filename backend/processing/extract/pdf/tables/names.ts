@@ -98,7 +98,10 @@ function explain({ names, uppers }: Reading, texts: Text[], columns: Column[]): 
   if (!spans) return undefined;
   const all = [...columns, ...spans.filter((span) => touched(span, columns).length === 0)]
     .sort((one, other) => one.left - other.left)
-    .map((column) => ({ column, over: names.filter((_, index) => overlaps(spans[index] as Span, column)).flat() }));
+    .map((column) => ({
+      column,
+      over: names.flatMap((name, at) => (spans[at] && overlaps(spans[at], column) ? name : [])),
+    }));
   const cells = all.map(({ column, over }) => around([column, ...over]));
   for (const line of group_by(uppers, ({ y }) => y).values()) {
     const own = all.map(({ over }) => over);

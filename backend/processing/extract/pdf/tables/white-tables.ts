@@ -147,12 +147,11 @@ function find_rows({ lines, free, start, end }: Stretch, columns: Span[], pitch:
   const words = rows.splice(0, first_row);
   const is_full = ([line]: Row) => line?.cells.length === columns.length;
   const type_of = (row?: Row) => row?.[0]?.cells.at(-1)?.pieces[0]?.font;
-  const place_of = (row?: Row) => lines.indexOf(row?.[0] as PlacedLine);
-  const is_far = gap_over(lines, place_of(words.at(-1))) >= CLOSER * pitch;
+  const place_of = (line?: PlacedLine) => (line ? lines.indexOf(line) : -1);
+  const is_far = gap_over(lines, place_of(words.at(-1)?.[0])) >= CLOSER * pitch;
   if (words.length > 1 && words.every(is_full) && is_far && type_of(words.at(-1)) === type_of(rows[0]))
     rows.unshift(...words);
-  const last = rows.at(-1)?.at(-1) as PlacedLine;
-  return { lines, free, start: place_of(rows[0]), end: lines.indexOf(last) + 1, rows };
+  return { lines, free, start: place_of(rows[0]?.[0]), end: place_of(rows.at(-1)?.at(-1)) + 1, rows };
 }
 
 /** Adds the names of the columns, and titles between them and the first rows, perhaps with a number: no name has one. */
