@@ -120,7 +120,8 @@ export const CATALOG_EN_CORE_VIEW_TOOLS = {
     clear_text_filter: 'Clear the text filter',
     clear_filter: 'Clear the filter',
     search_table: 'Search the table',
-    searched_columns: 'The search only reads the columns on screen, and accents count.',
+    searched_columns:
+      'The search only reads the columns on screen. Accents count, and several words must follow each other there.',
     no_grouping: 'No grouping.',
     then_by: 'then by',
     date_granularity: 'Date granularity',

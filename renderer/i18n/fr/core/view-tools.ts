@@ -121,7 +121,8 @@ export const CATALOG_FR_CORE_VIEW_TOOLS = {
     clear_text_filter: 'Effacer le filtre texte',
     clear_filter: 'Effacer le filtre',
     search_table: 'Rechercher dans le tableau',
-    searched_columns: 'La recherche ne lit que les colonnes affichées, et les accents comptent.',
+    searched_columns:
+      'La recherche ne lit que les colonnes affichées. Les accents comptent, et plusieurs mots doivent s’y suivre.',
     no_grouping: 'Aucun regroupement.',
     then_by: 'puis par',
     date_granularity: 'Grain de date',
