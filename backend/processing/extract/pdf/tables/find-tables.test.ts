@@ -508,11 +508,12 @@ test('tables of the same columns under each other remain tables of their own', (
     ['Greffe', '13,00', '80,00'],
     ['Expert', '95,00', '60,00'],
   ];
-  // The second table begins a line further down.
+  // The second table begins a line further down, under its title.
   const rows = lines.map((texts, index) => ({ texts, y: 700 - 20 * (index < 3 ? index : index + 1) }));
   const pieces = rows.flatMap(({ texts, y }) =>
     texts.map((text, column) => ({ text, x: 64 + 100 * column, y: y + 6, width: 5 * text.length, size: 10, font })),
   );
+  pieces.splice(9, 0, { text: 'Provisions', x: 64, y: 646, width: 50, size: 10, font });
   const sides = {
     upright: rows.flatMap(({ y }) => [60, 160, 260, 360].map((at) => ({ at, from: y, to: y + 20 }))),
     level: rows.flatMap(({ y }) =>
