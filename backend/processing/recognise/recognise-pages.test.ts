@@ -121,12 +121,17 @@ test('what a scanner has read itself is no typed text, but better than none', as
   const file = make_pdf([
     { texts: [], drawing: (await scan(lines(80, [sentence]), 0, 842, title)) + own_reading },
     { texts: [], drawing: `${short}BT 3 Tr /F 20 Tf 70 762 Td (Zone non) Tj 0 Tr ET\n` },
+    // And the scanner this one.
+    {
+      texts: [],
+      drawing: `${await scan(lines(80, [sentence]), 2)}BT 3 Tr /F 11 Tf 385 74 Td (Zoe anoe jel el ezanen) Tj 0 Tr ET\n`,
+    },
   ]);
   const recognised = new Map<number, RecognisedPage>();
-  for (const [page, outcome] of await recognise(file, [1, 2])) {
+  for (const [page, outcome] of await recognise(file, [1, 2, 3])) {
     if ('recognised' in outcome) recognised.set(page, outcome.recognised);
   }
-  expect((await read_pdf(file, recognised)).markdown).toBe(`${sentence} ANNEXE\n\n# Zone non`);
+  expect((await read_pdf(file, recognised)).markdown).toBe(`${sentence} ANNEXE\n\n# Zone non\n\n${sentence}`);
 });
 
 test('narrow figures are found at the end of dots', async () => {

@@ -48,18 +48,23 @@ export function borders_of({ upright, level }: Sides, pieces: Piece[]): Sides {
   // Where a long border ends, the cells beyond its end are joined. A single high row, such as a stripe, has none. But where there is no
   // text beyond it, boxes of a form stand apart.
   const borders = join_sides(upright);
+  const lines = join_sides(level);
+  const reaches = ({ from, to }: Side, at: number) => from < at + BORDER && to > at - BORDER;
   const parts_rows = ({ at, from, to }: Side) =>
-    level.some(
-      (line) => line.at > from + BORDER && line.at < to - BORDER && line.from < at + BORDER && line.to > at - BORDER,
-    );
-  const heights = pieces.map((piece) => center(piece).y);
-  const ends_at = ({ at, from, to }: Side) =>
+    lines.some((line) => line.at > from + BORDER && line.at < to - BORDER && reaches(line, at));
+  // The labels of a form stand beside its boxes.
+  const centers = pieces.map(center);
+  const has_text = ({ at, from, to }: Side) =>
+    lines
+      .filter((line) => Math.abs(line.at - from) < BORDER && reaches(line, at))
+      .some((line) => centers.some(({ x, y }) => x > line.from && x < line.to && y > from && y < to));
+  const ends_at = (side: Side) =>
     borders.some(
       (border) =>
-        Math.abs(border.at - at) < BORDER &&
-        Math.abs(border.to - from) < BORDER &&
-        border.to - border.from > 2 * (to - from) &&
-        (parts_rows(border) || !heights.some((height) => height > from && height < to)),
+        Math.abs(border.at - side.at) < BORDER &&
+        Math.abs(border.to - side.from) < BORDER &&
+        border.to - border.from > 2 * (side.to - side.from) &&
+        (parts_rows(border) || !has_text(side)),
     );
   const between = sides_between(level).filter((side) => !ends_at(side));
   const free = [...upright, ...between].filter((side) => !pieces.some((piece) => runs_over(piece, side)));
