@@ -83,7 +83,11 @@ function ModuleRow({ module, active, isAdmin, onFailureChange }: ModuleRowProps)
       return result.value;
     },
     onMutate: () => onFailureChange(null),
-    onError: (error) => onFailureChange(error),
+    onError: (error) => {
+      onFailureChange(error);
+      // Only the answer may have been lost.
+      void client.invalidateQueries({ queryKey: moduleFlags });
+    },
     onSuccess: (flags) => {
       client.setQueryData(moduleFlags, flags);
       // Lists of columns, categories or tables may name what the module brings.
