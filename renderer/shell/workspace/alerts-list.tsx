@@ -46,7 +46,7 @@ type NotificationAlertsListProps = {
 export function NotificationAlertsList({ embedded = false, onBeforeOpen }: NotificationAlertsListProps) {
   const t = useTranslate();
   const resolve_message = useResolveMessage();
-  const { notifications, readFailure, retry } = useNotifications();
+  const { notifications, isLoading, readFailure, retry } = useNotifications();
   const rows = useMemo(
     () => notifications.filter(is_unread_failure).map((run) => operation_row(run, t)),
     [notifications, t],
@@ -67,6 +67,7 @@ export function NotificationAlertsList({ embedded = false, onBeforeOpen }: Notif
       config={ALERTS_VIEW_CONFIG}
       descriptors={NOTIFICATION_FIELDS}
       data={rows}
+      isLoading={isLoading}
       isError={readFailure !== null}
       errorMessage={readFailure && resolve_message(error_user_message(readFailure))}
       onRetry={retry}

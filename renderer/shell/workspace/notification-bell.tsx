@@ -1,4 +1,4 @@
-import { Suspense, useCallback, useState } from 'react';
+import { Suspense, useCallback, useEffect, useState } from 'react';
 import { FAILURES_MAX } from '#contract/documents/document-reads.ts';
 import {
   type FullscreenOpener,
@@ -24,7 +24,7 @@ const AlertsTab = lazy_component(async () => (await import('./alerts-list.tsx'))
 /** Counts the failed runs that the user has not seen, and lists the recent ones in its panel. */
 export function NotificationBell() {
   const t = useTranslate();
-  const { unreadCount, markAllSeen } = useNotifications();
+  const { isLoading, readFailure, unreadCount, markAllSeen } = useNotifications();
   const { openTab, openSettings } = useShellActions();
   const [is_open, set_open] = useState(false);
   const close = useCallback(() => set_open(false), []);
@@ -39,10 +39,11 @@ export function NotificationBell() {
     [close, openTab],
   );
 
-  function change_open(open: boolean) {
-    set_open(open);
-    if (open) markAllSeen();
-  }
+  // Nobody has seen the alerts of a panel that could not list them yet.
+  const is_seen = is_open && !isLoading && readFailure === null;
+  useEffect(() => {
+    if (is_seen) markAllSeen();
+  }, [is_seen, markAllSeen]);
 
   function open_full_log() {
     close();
@@ -59,7 +60,7 @@ export function NotificationBell() {
     { count: unreadCount },
   );
   return (
-    <Popover.Root open={is_open} onOpenChange={change_open}>
+    <Popover.Root open={is_open} onOpenChange={set_open}>
       <div className="relative flex">
         <Popover.Trigger asChild>
           <button

@@ -13,6 +13,8 @@ export const NOTIFICATIONS_LAST_SEEN_KEY = 'zelu.notifications.lastSeenAt';
 export type Notifications = {
   /** The runs of the last successful read. */
   notifications: readonly OperationRun[];
+  /** No read has succeeded yet, and one is on its way. */
+  isLoading: boolean;
   /** Set while no read has succeeded yet and the last one failed: the runs are then unknown, not absent. */
   readFailure: Error | null;
   retry: () => void;
@@ -41,7 +43,7 @@ export function NotificationProvider({ children }: { children: ReactNode }) {
   const query = useQuery({ ...recent_operations_query(keys), enabled: useCompanyId() !== null });
   const notifications = query.data ?? NO_RUNS;
   const readFailure = query.data ? null : query.error;
-  const { refetch } = query;
+  const { refetch, isPending: isLoading } = query;
   const retry = useCallback(() => void refetch(), [refetch]);
   const [last_seen_at, set_last_seen_at] = useState(read_last_seen);
 
@@ -75,13 +77,14 @@ export function NotificationProvider({ children }: { children: ReactNode }) {
   const value = useMemo(
     () => ({
       notifications,
+      isLoading,
       readFailure,
       retry,
       unreadCount: count_unread_failures(notifications, last_seen_at),
       markAllSeen,
       openOperation,
     }),
-    [notifications, readFailure, retry, last_seen_at, markAllSeen, openOperation],
+    [notifications, isLoading, readFailure, retry, last_seen_at, markAllSeen, openOperation],
   );
   return (
     <NotificationsContext value={value}>

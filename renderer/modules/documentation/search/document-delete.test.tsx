@@ -1,5 +1,5 @@
 import { use } from 'react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
@@ -39,4 +39,31 @@ test('a cited source is deleted under its current title, and a failed deletion i
   expect(await firm.sql('select title from documents where deleted_at is not null')).toEqual([
     { title: 'Bail renommé' },
   ]);
+});
+
+test('a title that comes late does not change which document the dialog asks about', async () => {
+  const firm = await open_firm();
+  const [slow, quick] = await Promise.all(['Bail', 'Statuts'].map((title) => firm.add_document({ title })));
+  const { fetch } = window;
+  const held = Promise.withResolvers<void>();
+  const delivered = Promise.withResolvers<void>();
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    if (!String(request[1]?.body).includes(slow ?? '')) return fetch(...request);
+    await held.promise;
+    return fetch(...request).finally(() => setTimeout(delivered.resolve, 200));
+  });
+  await render_screen(
+    <DocumentDeleteScope>
+      <Source id={slow ?? ''} title="Bail" />
+      <Source id={quick ?? ''} title="Statuts" />
+    </DocumentDeleteScope>,
+    { firm },
+  );
+  await page.getByRole('button', { name: 'Bail' }).click();
+  await page.getByRole('button', { name: 'Statuts' }).click();
+  const dialog = page.getByRole('dialog');
+  await expect.element(dialog).toHaveTextContent('Statuts');
+  held.resolve();
+  await delivered.promise;
+  await expect.element(dialog).toHaveTextContent('Statuts');
 });

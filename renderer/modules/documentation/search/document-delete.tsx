@@ -1,5 +1,5 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query';
-import { createContext, type ReactNode, useCallback, useState } from 'react';
+import { createContext, type ReactNode, useCallback, useRef, useState } from 'react';
 import { read_document_record } from '#renderer/app/clients/documents-read.ts';
 import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -23,10 +23,9 @@ export function useDocumentDelete(): { requestDelete: RequestDelete; dialog: Rea
   const [target, set_target] = useState<NamedDocument | null>(null);
   const deletion = useMutation({
     mutationFn: delete_search_document,
-    onSuccess: () => {
-      void client.invalidateQueries();
-      set_target(null);
-    },
+    onSuccess: () => set_target(null),
+    // After a failure too: only the answer may have been lost.
+    onSettled: () => void client.invalidateQueries(),
   });
 
   function close() {
@@ -66,10 +65,14 @@ export const DOCUMENT_DELETE_REQUEST_CONTEXT = createContext<RequestDelete | und
 /** Lets the cited sources below it ask for the deletion of their document. */
 export function DocumentDeleteScope({ children }: { children: ReactNode }) {
   const { requestDelete, dialog } = useDocumentDelete();
+  const requested_id = useRef<string>(undefined);
   // A stored source holds the title of its day; it serves only when the current one cannot be read.
   const request = useCallback<RequestDelete>(
     async ({ id, title }) => {
+      requested_id.current = id;
       const record = await read_document_record(id, 'title').catch(() => null);
+      // The dialog may ask about another document by now.
+      if (requested_id.current !== id) return;
       requestDelete({ id, title: typeof record?.title === 'string' ? record.title : title });
     },
     [requestDelete],

@@ -37,11 +37,13 @@ type EntityPickMenuProps = MenuProps & {
   empty: ReactNode;
   align?: 'start' | 'center' | 'end';
   onOpen?: () => void;
+  /** Called before the action runs. */
+  onPick?: (entityRef: ObjectRef) => void;
 };
 
 /** One action over a list of objects: choosing an entry runs it on that object. */
 export function EntityPickMenu(props: EntityPickMenuProps) {
-  const { entries, actions, verb, empty, align = 'start', trigger, onOpen } = props;
+  const { entries, actions, verb, empty, align = 'start', trigger, onOpen, onPick } = props;
   const action = actions.find(({ id, capability }) => id === verb && capability);
   return (
     <DropdownMenu.Root onOpenChange={(open) => open && onOpen?.()}>
@@ -54,7 +56,10 @@ export function EntityPickMenu(props: EntityPickMenuProps) {
             data-slot={`entity-action-${verb}`}
             textValue={entityRef.title}
             disabled={!action?.appliesTo(entityRef) || action.available(entityRef) !== true}
-            onSelect={() => action?.run(entityRef)}
+            onSelect={() => {
+              onPick?.(entityRef);
+              void action?.run(entityRef);
+            }}
           >
             {content}
           </DropdownMenu.Item>

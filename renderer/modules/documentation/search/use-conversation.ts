@@ -41,6 +41,8 @@ export function useConversation() {
   const running = useRef<{ stop: () => void; leave: () => void }>(undefined);
   /** The user has asked, opened or started something. */
   const is_in_use = useRef(false);
+  /** The thread that the user has chosen, until it comes or something else is begun. */
+  const chosen_id = useRef<string>(undefined);
   const threads_read = useQuery({
     queryKey: keys.conversations,
     queryFn: read_conversation_threads,
@@ -69,6 +71,7 @@ export function useConversation() {
   function replace(next: Conversation) {
     running.current?.leave();
     is_in_use.current = true;
+    chosen_id.current = undefined;
     set_conversation(next);
   }
 
@@ -154,7 +157,12 @@ export function useConversation() {
     change_draft,
     ask,
     stop,
-    open_thread: (thread: ConversationThread) => replace(opened_conversation(thread)),
+    choose_thread: (id: string) => {
+      chosen_id.current = id;
+    },
+    open_thread: (thread: ConversationThread) => {
+      if (thread.id === chosen_id.current) replace(opened_conversation(thread));
+    },
     start_new: () => replace(NEW_CONVERSATION),
   };
 }
