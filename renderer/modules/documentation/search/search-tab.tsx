@@ -44,7 +44,7 @@ export function SearchResultsTab({ memory }: { memory?: SearchMemory }) {
   }
   const { requestDelete, dialog } = useDocumentDelete();
   const has_category = filters.category.length > 0;
-  const { taxonomy, failed: unread_categories, is_awaited } = useTaxonomy(filters.advanced_open || has_category);
+  const { taxonomy, is_awaited, failed } = useTaxonomy(filters.advanced_open || has_category);
 
   function change(changed: Partial<SearchFilters>) {
     const next = { ...filters, ...changed };
@@ -57,13 +57,11 @@ export function SearchResultsTab({ memory }: { memory?: SearchMemory }) {
   const categories = taxonomy?.links.length
     ? expand_category_labels(taxonomy.links, taxonomy.categories, filters.category)
     : [...filters.category];
-  // Without its subcategories, a category could seem to hold nothing.
-  const awaits_subcategories = has_category && is_awaited;
   const has_query = query.trim() !== '';
   const results = useQuery({
     queryKey: keys.searchRag([
       ...[query, submitId, period_from, period_to, include_undated],
-      ...[categories.toSorted(), filters.tag.toSorted(), expand_query, awaits_subcategories],
+      ...[categories.toSorted(), filters.tag.toSorted(), expand_query],
     ]),
     queryFn: () =>
       search_passages({
@@ -76,7 +74,7 @@ export function SearchResultsTab({ memory }: { memory?: SearchMemory }) {
         expand_query,
       }),
     select: group_by_document,
-    enabled: has_query && !is_period_inverted(filters) && !awaits_subcategories,
+    enabled: has_query && !is_period_inverted(filters) && !(has_category && is_awaited),
     staleTime: QUERY_FRESHNESS.liste,
     // What an earlier search has found, for other words or under other filters, would seem to answer this one.
     placeholderData: (shown, searched) => (searched?.queryKey[3] === submitId ? shown : undefined),
@@ -88,9 +86,7 @@ export function SearchResultsTab({ memory }: { memory?: SearchMemory }) {
     <div data-slot="search-results-tab" className="flex h-full min-h-0 flex-col">
       <SearchToolbar query={query} filters={filters} onChange={change} />
       <ActiveFilters filters={filters} onChange={change} />
-      <TableNotices>
-        {unread_categories.length > 0 && has_category && <CategoryFilterAlert reads={unread_categories} />}
-      </TableNotices>
+      <TableNotices>{failed.length > 0 && <CategoryFilterAlert reads={failed} />}</TableNotices>
       {filters.advanced_open && (
         <AdvancedFilters filters={filters} onChange={change} taxonomy={taxonomy} isTaxonomyAwaited={is_awaited} />
       )}
