@@ -107,8 +107,10 @@ export function useCreateDossier(): (label: string) => Promise<Matter> {
         return made;
       }
       const matter = result.value;
-      client.setQueryData<Matter[]>(keys.dossiers, (matters = []) =>
-        matters.some(({ id }) => id === matter.id) ? matters : [...matters, matter].sort(compare_matter_labels),
+      // Before the others are read, it would seem to be the only one.
+      if (!client.getQueryData(keys.dossiers)) await client.prefetchQuery(matters_query(keys));
+      client.setQueryData<Matter[]>(keys.dossiers, (matters) =>
+        matters?.every(({ id }) => id !== matter.id) ? [...matters, matter].sort(compare_matter_labels) : matters,
       );
       void client.invalidateQueries({ queryKey: keys.dossiers });
       return { id: matter.id, label: matter.label };

@@ -42,6 +42,7 @@ export async function replace_seen_text(
   request: DocumentRepublishRequest,
   seen: Set<string>,
   marks: RequestMarks = {},
+  is_second_attempt = false,
 ): Promise<Replacement> {
   const { document_id, content_markdown } = request;
   const may_replace = (text: string) => text === content_markdown || seen.has(text);
@@ -55,6 +56,12 @@ export async function replace_seen_text(
   marks.replaced_text = (await sha256_hex(new TextEncoder().encode(text))) ?? undefined;
   const result = await post_republish_document(request, marks);
   seen.add(content_markdown);
+  if (!result.ok && result.error.code === 'network_error' && !is_second_attempt) {
+    // Only the answer may have been lost. The text is then there, and a second attempt finds nothing left to change.
+    const second = await replace_seen_text(request, seen, marks, true);
+    if (!second.ok) return second;
+    return { ok: true, value: { ...second.value, no_change: second.value.no_change && text === content_markdown } };
+  }
   // The same code says that another document has this text, or that the tags have changed.
   if (result.ok || result.error.code !== 'content_conflict') return result;
   const latest = await read_current_document(document_id, content_markdown);

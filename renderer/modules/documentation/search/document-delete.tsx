@@ -23,9 +23,10 @@ export function useDocumentDelete(): { requestDelete: RequestDelete; dialog: Rea
   const [target, set_target] = useState<NamedDocument | null>(null);
   const deletion = useMutation({
     mutationFn: delete_search_document,
-    onSuccess: () => set_target(null),
-    // After a failure too: only the answer may have been lost.
-    onSettled: () => void client.invalidateQueries(),
+    onSuccess: () => {
+      void client.invalidateQueries();
+      set_target(null);
+    },
   });
 
   function close() {

@@ -80,7 +80,11 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
       void succeed('documentation.documentation_home.lifecycle_moved_to_trash', document);
     },
     onError: fail('documentation.documentation_home.deletion_failed'),
-    onSettled: () => set_to_trash(undefined),
+    onSettled: () => {
+      set_to_trash(undefined);
+      // Opened before it is read again, the trash would not hold the document.
+      client.removeQueries({ queryKey: keys.documents.home('trash'), type: 'inactive' });
+    },
   });
   // Until the trash is read again, it still shows the document, whose button may be pressed a second time.
   const restoring = useRef(new Set<string>());

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { fail_requests } from '#e2e/component/fail-requests.ts';
+import { see } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
+import { QUERY_CLIENT } from '#renderer/app/root/query-client.ts';
 import { DocumentActionsPanel } from './record-processes-panel.tsx';
 
 test('a file that never arrived offers no relaunch: only a resend, when its failure allows one', async () => {
@@ -22,4 +25,19 @@ test('a file that never arrived offers no relaunch: only a resend, when its fail
   await screen.rerender(await panel_of_upload('FICHIER_PROTEGE'));
   await expect.element(page.getByRole('alert')).toHaveTextContent(/mot de passe ; déposez-en une copie/);
   expect(page.getByText(/Renvoyer|jamais reçu/).elements()).toEqual([]);
+});
+
+test('a document that could not be read is not said to be beyond the user’s rights', async () => {
+  const firm = await open_firm();
+  const id = await firm.add_document();
+  const network = fail_requests(/document-view/);
+  const host = { edit_permission: { writable: false } };
+  await render_screen(<DocumentActionsPanel documentId={id} host={host} />, { firm });
+  await see('Tous les processus');
+  await expect.poll(() => QUERY_CLIENT.isFetching()).toBe(0);
+  const missing_right = page.getByText(/vos droits actuels/);
+  await expect.element(missing_right).not.toBeInTheDocument();
+  network.mockRestore();
+  await QUERY_CLIENT.invalidateQueries();
+  await expect.element(missing_right).toBeVisible();
 });

@@ -55,6 +55,9 @@ function DocumentActions({ documentId: id, host }: DocumentActionsPanelProps) {
     t(title.isPending ? 'core.record_processes.document_loading' : 'core.record_processes.document_untitled');
   const documents = useMemo(() => [{ id, title: shown_title, status }], [id, shown_title, status]);
 
+  // Until both are read nothing can be started either, but not for want of a right.
+  const missing_right = view.isSuccess && role.isSuccess ? host.edit_permission?.locked_reason : null;
+
   const record = record_runs_reference(DOCUMENTS_TABLE_ID, id);
   if (!record) return <PanelNotice tone="info">{t('core.record_processes.unsupported')}</PanelNotice>;
 
@@ -84,9 +87,7 @@ function DocumentActions({ documentId: id, host }: DocumentActionsPanelProps) {
         selection_documents={documents}
         selection_admin={role.data === 'admin'}
         writable={host.edit_permission?.writable}
-        locked_reason={
-          view.data?.deleted_at ? t('core.document_deletion.restore_first') : host.edit_permission?.locked_reason
-        }
+        locked_reason={view.data?.deleted_at ? t('core.document_deletion.restore_first') : missing_right}
         busy={status === undefined || is_awaiting_processing(status) || (has_failed && !view.isSuccess)}
         upload_retry={can_resend ? upload_retry : undefined}
         upload_failure_reason={never_received ? upload_retry.reason : undefined}
@@ -117,7 +118,8 @@ type RecordProcessesPanelProps = {
   writable?: boolean;
   /** Turns relaunching off, but not interrupting. */
   busy?: boolean;
-  locked_reason?: string;
+  /** Null while it isn't known. */
+  locked_reason?: string | null;
   upload_retry?: UploadRetry;
   upload_failure_reason?: TextKey;
 };
@@ -147,7 +149,7 @@ export function RecordProcessesPanel(props: RecordProcessesPanelProps) {
   return (
     <div data-slot="record-processes-panel" className="flex min-w-0 flex-col pb-2">
       {actions()}
-      {!writable && (
+      {!writable && props.locked_reason !== null && (
         <PanelNotice tone="info">{props.locked_reason ?? t('core.record_processes.write_refused')}</PanelNotice>
       )}
       {open_history && (

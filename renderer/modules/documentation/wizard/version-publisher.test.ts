@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { lose_next_answer } from '#e2e/component/lost-answer.ts';
 import { unique_text } from '#e2e/library-caller.ts';
 import { anne, marc, set_up_page_firm } from '#e2e/page-firm.ts';
 import { read_labels } from '#renderer/app/clients/classification.ts';
@@ -77,6 +78,18 @@ test('a new title is published if no colleague has given another one, whatever e
     expect(await publish(version)).toMatchObject({ ok: true });
     expect(await read_document_metadata(document_id)).toMatchObject({ title: 'Bail signé' });
   }
+});
+
+test('a version whose answer is lost is known to be published', async () => {
+  const { data } = await anne.functions.invoke('ingest-document', {
+    body: { title: 'Bail', content_markdown: unique_text() },
+  });
+  const { document_id } = data;
+  const publish = version_publisher({ document_id, title: 'Bail', tags: [], document_date: null });
+  lose_next_answer('/ingest-document');
+  const published = await publish({ document_id, title: 'Bail signé', content_markdown: unique_text() });
+  expect(published).toMatchObject({ ok: true, value: { no_change: false } });
+  expect(await read_document_metadata(document_id)).toMatchObject({ title: 'Bail signé' });
 });
 
 /** Runs something between what the page reads and the next call of this path. */

@@ -51,7 +51,10 @@ export function useSqlRows(table_id: string, source: SqlReadFacade, mode: TrashM
   useRefreshOnReturn(query);
 
   const { refetch } = query;
-  const rows = is_read ? query.data : source.rows;
+  // What an earlier visit found empty may have been filled since.
+  const may_be_filled = query.isError || (query.isFetching && !query.isFetchedAfterMount);
+  const read_rows = query.data?.length === 0 && may_be_filled ? undefined : query.data;
+  const rows = is_read ? read_rows : source.rows;
   const error = is_read ? query.error : null;
   const retry = useCallback(() => void refetch(), [refetch]);
   /** The first batches stand in the cache without a time until all have arrived. */
