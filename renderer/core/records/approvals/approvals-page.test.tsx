@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { ApprovalListResponse } from '#contract/workspace/approvals.ts';
+import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { all, texts } from '#e2e/component/find-elements.ts';
 import { lose_next_answer } from '#e2e/component/lost-answer.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
@@ -66,6 +67,20 @@ test('a proposal that no longer reads as the user saw it is not decided, and the
   await expect.element(proposal(/Autre acte/)).toBeVisible();
   await decide('Refuser');
   await expect.element(page.getByText('Aucune proposition dans cette vue.')).toBeVisible();
+});
+
+test('a decision that failed is not told of another proposal', async () => {
+  await show_queue(2);
+  await proposal(/Acte 1\b/).click();
+  fail_requests(/approvals\/decide/);
+  await decide('Approuver');
+  const failure = page.getByText('Le traitement a échoué côté serveur. Réessayez.');
+  await expect.element(failure).toBeVisible();
+  await page.getByRole('button', { name: 'Annuler' }).click();
+  await proposal(/Acte 2\b/).click();
+  await page.getByRole('region').getByRole('button', { name: 'Approuver' }).click();
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('Acte 2');
+  await expect.element(failure).not.toBeInTheDocument();
 });
 
 test('an open proposal stays when a colleague decides it, and a decision then says so', async () => {

@@ -228,7 +228,7 @@ function DecisionDialog({ queue }: { queue: ApprovalQueue }) {
   return (
     <DestructiveConfirmDialog
       open={pending !== null}
-      onOpenChange={(open) => !open && queue.set_pending(null)}
+      onOpenChange={(open) => open || queue.is_deciding || queue.set_pending(null)}
       title={t('approvals.queue.confirm_title')}
       description={pending?.row.proposal ?? t('approvals.queue.confirm_description')}
       details={details}

@@ -76,7 +76,9 @@ export function useApprovalQueue() {
     },
   });
 
-  const { reset } = decision;
+  const { reset, variables: decided } = decision;
+  // Beside another proposal, it would be taken for the outcome of that one.
+  const error = decided?.row.id === selection.active?.id ? decision.error : null;
   const change_filter = useCallback(
     (next: FilterTree) => {
       set_tree(next);
@@ -110,8 +112,7 @@ export function useApprovalQueue() {
     set_retains_equivalence: (retains_equivalence: boolean) => set_selection({ ...selection, retains_equivalence }),
     is_deciding: decision.isPending,
     /** Why the decision failed, such as that a colleague was faster. */
-    failure:
-      decision.error && (has_no_answer(decision.error) ? t('approvals.queue.decision_error') : decision.error.message),
+    failure: error && (has_no_answer(error) ? t('approvals.queue.decision_error') : error.message),
     confirm: () => pending && decision.mutate(pending),
     /** After a failed decision: shows the queue as it is now. */
     refresh() {

@@ -89,6 +89,10 @@ export function ApprobationRelationsHost({ children, operations }: Required<Appr
       try {
         await en_bloc(action, ids);
         if (!options?.differe) await refresh();
+      } catch (error) {
+        // Only the answer may have been lost.
+        if (!options?.differe) void refresh();
+        throw error;
       } finally {
         set_decisions((count) => count - 1);
       }

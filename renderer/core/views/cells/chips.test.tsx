@@ -34,6 +34,17 @@ test('a value that a colleague adds while the list is being edited stays, also w
   await expect.poll(() => onCommit.mock.lastCall).toEqual([['loyer', 'bail', 'urgent', 'expertise']]);
 });
 
+test('a list shows what it is saving', async () => {
+  const { promise: saved, resolve: save } = Promise.withResolvers<void>();
+  const descriptor = sample_descriptor('text_array', { editable: true });
+  await render(<FieldCell descriptor={descriptor} value={['loyer']} onCommit={() => saved} />);
+  await userEvent.click(page.getByText('loyer'));
+  await userEvent.keyboard('bail{Enter}{Tab}');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  await expect.poll(row_texts).toEqual(['loyer', 'bail']);
+  save();
+});
+
 describe('a chip list', () => {
   test('computes the widths that the browser gives its chips', async () => {
     const chips: ValueChip[] = [

@@ -348,6 +348,23 @@ test('with commitOnBlur a form commits once when left, and follows a value that 
   await expect.element(page.getByRole('textbox')).toHaveValue('z');
 });
 
+test('the former value can be typed back when only the answer to its replacement was lost', async () => {
+  const commits = vi.fn((_value: unknown) => false);
+  const field = (value: string) => (
+    <FieldCell descriptor={sample_descriptor('text')} place="form" value={value} commitOnBlur onCommit={commits} />
+  );
+  const screen = await render(field('Aubry'));
+  const type_over = (text: string) =>
+    page
+      .getByRole('textbox')
+      .fill(text)
+      .then(() => userEvent.tab());
+  await type_over('Morvan');
+  await screen.rerender(field('Morvan'));
+  await type_over('Aubry');
+  expect(commits.mock.calls.map(([value]) => value)).toEqual(['Morvan', 'Aubry']);
+});
+
 test.each(['text', 'text_multiline'] as const)(
   'with commitOnBlur, Escape puts the stored %s back and commits nothing; the browser’s undo brings back what was typed',
   async (type) => {

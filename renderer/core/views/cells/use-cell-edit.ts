@@ -76,6 +76,8 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
 
   const instead = state.conflict ? { value: state.conflict.stored } : sending;
   const shown = instead && !is_list && !in_form ? { ...cell, value: instead.value } : cell;
+  // The editor of a list begins with the stored one: what it sends is an edit of that.
+  const is_list_sent = is_list && !in_form && !state.editing && sending;
   /** What a field of a form is saving while it stays open: its next edit begins with that. */
   const saving = useRef<Change | null>(null);
   const opened_on = () => (seen.current ?? saving.current ?? shown).value;
@@ -183,7 +185,7 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
 
   return {
     ...state,
-    cell: shown,
+    cell: is_list_sent ? { ...cell, value: is_list_sent.value } : shown,
     boxRef,
     begin,
     touch,
@@ -192,7 +194,9 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
       const { type, datePrecision } = descriptor;
       // "mars 2026" opens as the first of March, which may be the day that the person types.
       const is_exact = !datePrecision || datePrecision === 'jour';
-      const is_unchanged = !state.conflict && is_exact && text === value_to_edit_text(type, opened_on());
+      // Of a value that stands refused, only the answer may have been lost: it is then the stored one.
+      const is_stored = !state.refused || text === value_to_edit_text(type, cell.value);
+      const is_unchanged = !state.conflict && is_exact && is_stored && text === value_to_edit_text(type, opened_on());
       return is_unchanged ? null : { value: edit_text_to_value(type, text), typed: true };
     },
     send: state.conflict ? keep_typing : send,

@@ -2,10 +2,11 @@ import { expect, test } from 'vitest';
 import { dossier_link_service, MSG_DOSSIER_INTROUVABLE, matter_candidate, search_matters } from './matter-links.ts';
 import type { Matter } from './matters.ts';
 
-function open_service(dossiers: Matter[] = []) {
+function open_service(dossiers: Matter[] = [], lire_dossiers = async () => dossiers) {
   const written: string[] = [];
   const service = dossier_link_service({
     dossiers,
+    lire_dossiers,
     identifiant: ({ id }) => String(id),
     creer_dossier: async (label) => ({ id: label, label }),
     async ecrire_liaison(_document_id, labels) {
@@ -48,6 +49,11 @@ test('a matter that exists by now is taken rather than created again', async () 
   const { service } = open_service([{ id: 'theirs', label: 'Été' }]);
   expect(await service.creer({ terme: ' ete ' })).toEqual(matter_candidate('theirs', 'Été'));
   expect(await service.creer({ terme: 'Hiver' })).toEqual(matter_candidate('Hiver', 'Hiver'));
+});
+
+test('a matter that is not read yet is waited for, and not said to be missing', async () => {
+  const { service } = open_service([], async () => [{ id: 'theirs', label: 'Été' }]);
+  expect(await service.rechercher({ terme: 'ete' })).toMatchObject({ candidats: [{ id: 'theirs' }] });
 });
 
 test('a search ignores accents and says when it was cut', () => {

@@ -27,6 +27,8 @@ export const MSG_DOCUMENT_INTROUVABLE = 'Ce document est introuvable dans votre 
 export type MatterLinkConfig = {
   /** Read on every use, so it may be a getter. */
   readonly dossiers: readonly Matter[];
+  /** The same once they are read. Until then, a matter would be taken for a missing one, and created again. */
+  lire_dossiers(): Promise<readonly Matter[]>;
   identifiant(row: Row): string;
   /** Writes an edit of a document's matters, by label: from those of the row to `labels`. */
   ecrire_liaison(document_id: string, labels: readonly string[], row: Row): Promise<RelationRemovalResult>;
@@ -67,7 +69,7 @@ export function dossier_link_service(config: MatterLinkConfig) {
   }
 
   const search = async (term: string | null): Promise<RelationAddSearchResult> => ({
-    ...search_matters(config.dossiers, term),
+    ...search_matters(await config.lire_dossiers(), term),
     degradations: [],
     ligne_noeud_id: null,
     bandeau: null,

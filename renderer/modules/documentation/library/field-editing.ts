@@ -27,7 +27,14 @@ import {
 import { invalidate_around_active_list, refresh_edited_documents } from '../data/documents-list.ts';
 import { edit_document_matter_labels } from '../data/matter-edits.ts';
 import { dossier_link_service, dossiers_of } from '../data/matter-links.ts';
-import { type Matter, matter_options, useCreateDossier, useCreateDossierLabel, useDossiers } from '../data/matters.ts';
+import {
+  type Matter,
+  matter_options,
+  matters_query,
+  useCreateDossier,
+  useCreateDossierLabel,
+  useDossiers,
+} from '../data/matters.ts';
 import {
   category_option,
   document_date_optimistic_patch,
@@ -168,6 +175,7 @@ export function useDocumentsRelationOverrides() {
           get dossiers() {
             return cached_matters(client, keys);
           },
+          lire_dossiers: () => client.ensureQueryData(matters_query(keys)),
           identifiant: row_identifier,
           creer_dossier,
           async ecrire_liaison(_document_id, labels, row) {

@@ -110,10 +110,12 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
   }, [id, read_provenance, read_relations]);
 
   const { relations, cellules_incompletes } = related;
-  const row = useMemo(
-    () => rows_with_relations([sheet_values(record)], relations, cellules_incompletes)[0] ?? {},
-    [record, relations, cellules_incompletes],
-  );
+  const saving = writes.taxonomy.isPending ? writes.taxonomy.variables.inputs : undefined;
+  const row = useMemo(() => {
+    // Locked during the write, these two fields can't show by themselves what they are saving.
+    const sent = saving && { categories_primary: saving.p_categories_primary, tags: saving.p_tags };
+    return rows_with_relations([{ ...sheet_values(record), ...sent }], relations, cellules_incompletes)[0] ?? {};
+  }, [record, saving, relations, cellules_incompletes]);
   const relationAjout = useDocumentRelationAdd(row, related.tables, writes);
 
   const catalogue_lock = catalogue.isError
@@ -132,6 +134,8 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
           dynamicOptions: matter_options(matters),
           onCreateOption: create_matter,
           createOptionVerb: t('documentation.document_meta_panel.create_matter'),
+          // A matter that isn't read yet would be created again.
+          editable: matters !== undefined,
         }
       : column,
   );
@@ -172,7 +176,7 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
   const date_failure = failure(
     'documentation.document_meta_panel.date_change_failed',
     'meta-date-error',
-    writes.date.error,
+    writes.failures.date,
   );
   const matters_failure = failure(
     'documentation.document_meta_panel.matters_change_failed',
@@ -190,7 +194,7 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
       pied: failure(
         'documentation.document_meta_panel.metadata_edit_failed',
         'meta-taxonomy-error',
-        writes.taxonomy.error,
+        writes.failures.taxonomy,
       ),
     },
     classification: {

@@ -29,7 +29,7 @@ import {
   RELATION_TABLES,
 } from '../data/document-tables.ts';
 import { dossier_link_service, dossiers_of } from '../data/matter-links.ts';
-import { type Matter, resolve_matter_labels, useCreateDossier } from '../data/matters.ts';
+import { type Matter, matters_query, resolve_matter_labels, useCreateDossier } from '../data/matters.ts';
 import { document_title_of, row_identifier } from '../views/screen-rules.ts';
 import { DOCUMENT_PROJECTION, type MetadataWrites } from './metadata-writes.ts';
 
@@ -57,6 +57,7 @@ export function useDocumentRelationAdd(
       get dossiers() {
         return client.getQueryData<Matter[]>(keys.dossiers) ?? [];
       },
+      lire_dossiers: () => client.ensureQueryData(matters_query(keys)),
       identifiant: row_identifier,
       async ecrire_liaison(_document_id, labels, edited) {
         // Brings the cached matters up to date; if that fails, the write names the labels that it doesn't know.

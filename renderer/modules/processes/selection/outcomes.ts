@@ -1,4 +1,5 @@
 import type { InterruptRefusalCode, ReprocessRefusalCode } from '#contract/documents/reprocessing.ts';
+import { same_list } from '#contract/kit/lists.ts';
 import type { CapabilityErrorInfo } from '#renderer/app/errors/capability-error.ts';
 import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
@@ -87,6 +88,15 @@ export function refusals_of<Code>(totals: BulkTotals<Code> | undefined, failure:
     reasons: documents.flatMap((document) => (document.status === 'refused' ? [document.reason_code] : [])),
     failure,
   };
+}
+
+/** Beside other documents than it was asked for, a success would be taken for theirs. A failure has to be told. */
+export function is_outcome_told(
+  { refused, failure }: Pick<Refusals<unknown>, 'refused' | 'failure'>,
+  asked_for: readonly string[],
+  shown: readonly string[],
+): boolean {
+  return same_list(shown, asked_for) || refused > 0 || failure !== null;
 }
 
 export function relaunch_outcome_text(outcome: RelaunchOutcome, t: Translate): string {

@@ -1,9 +1,8 @@
 import type { QueryClient } from '@tanstack/react-query';
 import type { ReprocessBulkResponse, ReprocessItem, ReprocessRefusalCode } from '#contract/documents/reprocessing.ts';
-import { same_list } from '#contract/kit/lists.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { type BulkResult, reprocess_documents } from '#renderer/modules/documentation/data/reprocess-client.ts';
-import { failure_kind, type RelaunchOutcome, refusals_of } from './outcomes.ts';
+import { failure_kind, is_outcome_told, type RelaunchOutcome, refusals_of } from './outcomes.ts';
 import {
   item_document_ids,
   relaunchable_processes,
@@ -30,8 +29,7 @@ export async function relaunch_selection(store_key: string, table: string, items
   const answer = await reprocess_documents(items).catch(() => undefined);
   const latest = read_selection_state(store_key);
   const { result, ...selection } = settle_relaunch(table, latest, items, answer);
-  // Beside other documents, a success would be taken for theirs. A failure has to be told.
-  const is_told = same_list(latest.document_ids, document_ids) || result.refused > 0 || result.failure !== null;
+  const is_told = is_outcome_told(result, document_ids, latest.document_ids);
   update_selection_state(store_key, { ...selection, result: is_told ? result : null, pending: false });
   return item_document_ids(items);
 }

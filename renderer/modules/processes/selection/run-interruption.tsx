@@ -13,7 +13,13 @@ import {
 import { interrupt_document_runs } from '#renderer/modules/documentation/data/reprocess-client.ts';
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
-import { failure_kind, type InterruptOutcome, interrupt_outcome_text, refusals_of } from './outcomes.ts';
+import {
+  failure_kind,
+  type InterruptOutcome,
+  interrupt_outcome_text,
+  is_outcome_told,
+  refusals_of,
+} from './outcomes.ts';
 import { invalidate_process_views } from './relaunch.ts';
 import { read_selection_state, update_selection_state, useSelectionState } from './selection-store.ts';
 
@@ -25,6 +31,8 @@ export function useRunInterruption(store_key: string) {
   const { interrupting, interrupt_result } = useSelectionState(store_key);
   const [asked_count, set_asked_count] = useState(0);
   const answer = useRef<((prepared: PreparedFields | null) => void) | null>(null);
+  /** The documents that the panel showed then. */
+  const asked_beside = useRef<readonly string[]>([]);
 
   useEffect(() => () => answer.current?.(null), []);
 
@@ -36,6 +44,7 @@ export function useRunInterruption(store_key: string) {
       const count = object.kind === 'document' ? (object.running_ids?.length ?? 0) : 0;
       if (count === 0 || answer.current || read_selection_state(store_key).interrupting) return null;
       clear_outcome();
+      asked_beside.current = read_selection_state(store_key).document_ids;
       set_asked_count(count);
       return new Promise((resolve) => {
         answer.current = resolve;
@@ -61,7 +70,8 @@ export function useRunInterruption(store_key: string) {
       const totals = result?.ok ? result.value : result?.partial;
       const failure = result?.ok ? null : result ? failure_kind(result.error) : 'network';
       const outcome = { interrupted: totals?.interrupted ?? 0, ...refusals_of(totals, failure) };
-      update_selection_state(store_key, { interrupting: false, interrupt_result: outcome });
+      const is_told = is_outcome_told(outcome, asked_beside.current, read_selection_state(store_key).document_ids);
+      update_selection_state(store_key, { interrupting: false, interrupt_result: is_told ? outcome : null });
       invalidate_process_views(client, keys, running_ids);
     },
     [store_key, client, keys],
