@@ -16,15 +16,16 @@ import { Icon } from '#renderer/ui/icons/icon.tsx';
 type AddBlockMenuProps = {
   layout: DashboardLayout;
   catalog: readonly DashboardCatalogEntry[];
+  pending: boolean | undefined;
   onLayoutChange: (layout: DashboardLayout) => void;
 };
 
 /** The last cell of a grid that is being edited: offers the entries that the layout does not hold yet. */
-export function AddBlockMenu({ layout, catalog, onLayoutChange }: AddBlockMenuProps) {
+export function AddBlockMenu({ layout, catalog, pending, onLayoutChange }: AddBlockMenuProps) {
   const t = useTranslate();
   const groups = available_groups(catalog, layout);
   const title = t('core.dashboard_grid.add_widget');
-  const exhausted = groups.length === 0 ? t('core.dashboard_grid.add_unavailable') : undefined;
+  const exhausted = groups.length === 0 && !pending ? t('core.dashboard_grid.add_unavailable') : undefined;
   const reason = is_dashboard_full(layout)
     ? t('core.dashboard_grid.add_full', { max: DASHBOARD_BLOCKS_MAX })
     : exhausted;
@@ -38,7 +39,7 @@ export function AddBlockMenu({ layout, catalog, onLayoutChange }: AddBlockMenuPr
     <DropdownMenu.Root>
       <DropdownMenu.Trigger
         data-slot="dashboard-add"
-        disabled={reason !== undefined}
+        disabled={reason !== undefined || groups.length === 0}
         title={reason}
         className="col-span-3 row-span-5 flex flex-col items-center justify-center gap-1 rounded-md border border-border-strong border-dashed p-3 text-small text-text-secondary enabled:hover:border-accent enabled:hover:text-accent disabled:cursor-not-allowed"
       >

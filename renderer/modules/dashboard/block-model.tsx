@@ -45,6 +45,8 @@ export type BlockModel = {
   /** With display ids. */
   layout: DashboardLayout;
   catalog: readonly DashboardCatalogEntry[];
+  /** More entries may still arrive. */
+  catalog_pending?: boolean;
   loading: boolean;
   /** The layout was made for another slot: the default one is shown, and changes are ignored. */
   layout_refused: boolean;
@@ -165,6 +167,7 @@ export function useDashboardBlockModel(props: BlockModelProps): BlockModel | nul
   return {
     layout: { blocks: shown },
     catalog,
+    catalog_pending: own?.entries.some(({ id }) => own.pending?.(id)),
     loading: false,
     layout_refused,
     blockLabel,

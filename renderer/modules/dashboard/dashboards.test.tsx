@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { button } from '#e2e/component/find-elements.ts';
+import { lose_next_answer } from '#e2e/component/lost-answer.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
 import { entites_creer } from '#renderer/app/clients/directory.ts';
@@ -139,6 +140,18 @@ test('the directory offers the views of its tables, and a reset brings back the 
   await button('Réinitialiser').click();
   await button('Supprimer ma disposition').click();
   await expect.poll(block_ids).toEqual(['natural_person_count', 'legal_person_count', 'place_count']);
+});
+
+test('a reset of which only the answer was lost is not said to have failed', async () => {
+  const firm = await open_firm();
+  await save_dashboard_layout('dashboard:annuaire', null, { blocks: [{ id: 'place_count', span: 3 }] });
+  await show(<DirectoryDashboard />, firm);
+  await button('Modifier').click();
+  await button('Réinitialiser').click();
+  lose_next_answer('view-menu-action');
+  await button('Supprimer ma disposition').click();
+  await expect.poll(block_ids).toEqual(['natural_person_count', 'legal_person_count', 'place_count']);
+  expect(page.getByText(/INCHANGÉE/).query()).toBeNull();
 });
 
 test('a change made during a save stays to be saved, and a failed reset leaves the stored layout', async () => {

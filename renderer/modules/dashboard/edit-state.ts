@@ -64,6 +64,7 @@ export function useDashboardEditState(persistance: DashboardLayoutPersistence, c
   function terminer() {
     const saved = latest.current;
     if (!saved) return leave();
+    clear_failure();
     persistance.save(saved, seen.current).then(
       // A change made during the save is newer than what was saved, so editing goes on.
       () => {
@@ -105,6 +106,7 @@ export function useDashboardEditState(persistance: DashboardLayoutPersistence, c
     demanderAbandon,
     reinitialiser() {
       demanderReset(false);
+      clear_failure();
       persistance.reset().then(leave, () => fail('reset'));
     },
     abandonner() {

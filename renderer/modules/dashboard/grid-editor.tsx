@@ -68,7 +68,14 @@ export function DashboardGrid(props: DashboardGridProps) {
           </div>
         );
       })}
-      {editing && <AddBlockMenu layout={layout} catalog={catalog} onLayoutChange={onLayoutChange} />}
+      {editing && (
+        <AddBlockMenu
+          layout={layout}
+          catalog={catalog}
+          pending={props.catalog_pending}
+          onLayoutChange={onLayoutChange}
+        />
+      )}
     </div>
   );
 }

@@ -67,6 +67,7 @@ export function FilterValueEditor(props: FilterValueEditorProps) {
       return (
         <MultiValuePicker
           {...common}
+          pending={descriptor.awaits_values}
           options={valueOptionsFor?.(descriptor) ?? []}
           value={is_text_list(value) ? value : []}
         />

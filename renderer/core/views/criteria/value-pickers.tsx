@@ -34,8 +34,13 @@ export function ValuePicker(props: ValuePickerProps<string>) {
   );
 }
 
+type MultiValuePickerProps = ValuePickerProps<readonly string[]> & {
+  /** The options are still being read. */
+  pending?: boolean;
+};
+
 /** Chosen values that no option offers any more stay in the list. */
-export function MultiValuePicker({ options, value, onChange, ariaLabel }: ValuePickerProps<readonly string[]>) {
+export function MultiValuePicker({ options, value, onChange, ariaLabel, pending }: MultiValuePickerProps) {
   const t = useTranslate();
   const chosen = new Set(value);
   const label =
@@ -54,7 +59,9 @@ export function MultiValuePicker({ options, value, onChange, ariaLabel }: ValueP
         <PickerTrigger label={label} ariaLabel={with_value(ariaLabel, label)} className={VALUE_WIDTH_CLASSES} />
       </DropdownMenu.Trigger>
       <DropdownMenu.Content align="start">
-        {options.length === 0 && <PickerNote>{t('core.filter_builder.no_value_available')}</PickerNote>}
+        {options.length === 0 && (
+          <PickerNote>{t(pending ? 'core.data_view.loading' : 'core.filter_builder.no_value_available')}</PickerNote>
+        )}
         {options.map((option) => (
           <DropdownMenu.CheckboxItem
             key={option.value}

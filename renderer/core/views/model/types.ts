@@ -206,6 +206,8 @@ export type FieldDescriptor = {
   enumValuesFor?(row: Row): readonly EnumOption[] | undefined;
   /** The names of its values are still being read. */
   awaits_names?: boolean;
+  /** Its values are not read yet: a row without one may well have some. */
+  awaits_values?: boolean;
   enumColumns?: SelectColumns;
   enumColumnsFor?(row: Row): SelectColumns | null | undefined;
   /** In a table the select is shown directly in the cell. */

@@ -91,7 +91,13 @@ export async function delete_dashboard_layout(
   resource_kind: string,
   view_id: string | null | undefined,
 ): Promise<void> {
-  if (view_id && (await still_exists(delete_saved_view(view_id)))) return;
+  const removal =
+    view_id &&
+    delete_saved_view(view_id).catch(async (error: unknown) => {
+      // Only the answer may have been lost.
+      if (await find_layout_view(resource_kind, false).catch(() => true)) throw error;
+    });
+  if (removal && (await still_exists(removal))) return;
   const id = await find_layout_view(resource_kind, false);
   if (id) await delete_saved_view(id);
 }

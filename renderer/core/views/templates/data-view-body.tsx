@@ -41,7 +41,7 @@ export const CreatedRowContext = createContext<string | null>(null);
 export function DataViewBody(props: DataViewBodyProps) {
   const { data, consultation, serverPagination } = props;
   const created_id = useContext(CreatedRowContext);
-  if (props.isLoading) return <LoadingRows {...props} />;
+  if (props.isLoading || is_arranged_by_unread(props)) return <LoadingRows {...props} />;
 
   if (props.isError) {
     const error = (
@@ -83,6 +83,21 @@ export function DataViewBody(props: DataViewBodyProps) {
     </>
   );
 }
+
+/** Whether the rows are filtered or grouped by values that are not read yet: all of them would seem to have none. */
+function is_arranged_by_unread(props: DataViewBodyProps): boolean {
+  const { descriptors, filterTree, groupRules = NONE, template, pivotKey, chartCategoryKey, chartSplitKey } = props;
+  const unread = descriptors.filter(awaits_values);
+  if (unread.length === 0) return false;
+  const used = [
+    ...(filterTree ? collect_conditions(descriptors, filterTree).map(({ field }) => field) : NONE),
+    ...groupRules.map(({ key }) => key),
+    ...(template === 'table' ? NONE : [pivotKey, chartCategoryKey, chartSplitKey]),
+  ];
+  return unread.some(({ key }) => used.includes(key));
+}
+
+const awaits_values = (field: FieldDescriptor) => field.awaits_values === true;
 
 /** Says that the filter or the search leaves out a row that was just added: who doesn't see it would enter it again. */
 function HiddenCreation(props: DataViewBodyProps & { created_id: string }) {
@@ -150,6 +165,7 @@ function TableTemplate(props: DataViewBodyProps) {
           ? (props.emptyFilterTitle ?? props.emptyFilterLabel ?? t('core.table_view.empty_filter'))
           : resolve(props.emptyTitle ?? EMPTY_TITLE)
       }
+      emptyFilterLabel={columns.some(awaits_values) ? resolve(LOADING_LABEL) : props.emptyFilterLabel}
       groupSpecs={levels}
       showToolbar={props.globalFilter === undefined}
       tableDisplay={props.tableDisplay ?? appearance.tableDisplay}
@@ -171,7 +187,8 @@ function OtherTemplate(props: DataViewBodyProps & Required<Pick<DataViewBodyProp
   const View = TEMPLATE_VIEWS[template];
   if (!View) return null;
   const [level] = grouping_levels(props.groupRules, descriptors);
-  const filter_title = filtered.length === 0 ? props.emptyFilterTitle : undefined;
+  const search_title = descriptors.some(awaits_values) ? resolve(LOADING_LABEL) : undefined;
+  const filter_title = filtered.length === 0 ? props.emptyFilterTitle : search_title;
   return (
     // One for each template: after a failed load, another one may still be shown.
     <LazyBoundary key={template} fallback={<LoadingRows {...props} />}>

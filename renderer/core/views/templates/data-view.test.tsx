@@ -61,6 +61,19 @@ test('loading wins over a failure, whose known code is put into words', async ()
   expect(onRetry).toHaveBeenCalledOnce();
 });
 
+test.each<[Partial<DataViewProps<Deed>>]>([
+  [{ filterTree: { ...LONG_ONLY, children: [{ id: 'f', field: 'c', operator: 'contains', value: 'relire' }] } }],
+  [{ groupRules: [{ key: 'c', grain: 'month', interval: null }] }],
+  [{ template: 'kanban', pivotKey: 'c' }],
+  [{ globalFilter: 'référé' }],
+])('nothing is said to have no value while the values are read, under %j', async (props) => {
+  const unread = descriptors.map((field) => (field.key === 'c' ? { ...field, awaits_values: true } : field));
+  const screen = await render(view({ template: 'table', descriptors: unread, ...props }));
+  await expect.element(page.getByLabelText('Chargement').or(page.getByText('Chargement'))).toBeVisible();
+  await screen.rerender(view({ template: 'table', ...props }));
+  await expect.element(page.getByLabelText('Chargement').or(page.getByText('Chargement'))).not.toBeInTheDocument();
+});
+
 test.each<[Partial<DataViewProps<Deed>>, string]>([
   [{ columnOrder: ['c', 'gone', 'a'] }, 'a c b'],
   [{ columnOrder: ['c', 'b'], columnVisibility: { a: false } }, 'c b'],

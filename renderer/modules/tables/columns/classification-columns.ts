@@ -80,6 +80,9 @@ export function useClassificationColumns<Rule extends ClassificationRule>(
     [client, keys, table_key],
   );
 
+  const read_ids = useMemo(() => new Set(read?.record_ids), [read]);
+  const awaits_values = ids.length > 0 && !ids.some((id) => read_ids.has(id));
+
   const values_by_node = useMemo(() => {
     const records = new Map<string, Record<string, string[]>>();
     for (const { noeud_id, classement, libelle } of read?.values ?? []) {
@@ -110,7 +113,6 @@ export function useClassificationColumns<Rule extends ClassificationRule>(
     }
 
     const id_of = (row: Row) => String(mode === 'node' ? row.noeud_id : row.id);
-    const read_ids = new Set(read?.record_ids);
     const unread = t('app.errors.database_access');
     return declarations.map((declaration): FieldDescriptor => {
       const provenances = new Map<string, Record<string, ValueProvenance>>();
@@ -120,13 +122,14 @@ export function useClassificationColumns<Rule extends ClassificationRule>(
       }
       return {
         ...classification_column(declaration, mode, read, tags),
+        awaits_values,
         ...(!read && { lockedReason: unread }),
         // A save removes what the editor no longer shows, so a record whose values are not read yet cannot be edited.
         lockedFor: (row) => (read_ids.has(id_of(row)) ? null : unread),
         provenance_valeurs_pour: (row) => provenances.get(id_of(row)),
       };
     });
-  }, [declarations, read, tags, mode, announce_refusal, refresh_after, t]);
+  }, [declarations, read, read_ids, awaits_values, tags, mode, announce_refusal, refresh_after, t]);
 
   /** Resolves to false when `key` is not one of these columns. */
   const save = useCallback(

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { button, texts } from '#e2e/component/find-elements.ts';
+import { hold_requests } from '#e2e/component/hold-requests.ts';
 import { lose_next_answer } from '#e2e/component/lost-answer.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
@@ -101,6 +102,22 @@ test('a row is tagged, and a refused tagging says why', async () => {
   await firm.sql('update table_rows set deleted_at = now()');
   await add_tag('référé');
   await expect.element(page.getByText('Cette ligne ou son classement n’est plus disponible.')).toBeVisible();
+});
+
+test('neither a search nor a file takes tags that are still being read for none', async () => {
+  const send = hold_requests(/row_classifications/);
+  await show_table(1, ['etiquettes']);
+  await button('Afficher les critères de la vue').click();
+  await button('Rechercher dans le tableau').click();
+  await userEvent.keyboard('urgent');
+  await expect.element(page.getByText('Chargement', { exact: true })).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await button('Vues').click();
+  await expect.element(page.getByText('Densité')).toBeVisible();
+  expect(page.getByText('Exporter', { exact: true }).query()).toBeNull();
+  send();
+  await expect.element(page.getByText('Exporter', { exact: true })).toBeVisible();
+  await expect.element(page.getByText('Aucune ligne ne correspond au filtre.')).toBeVisible();
 });
 
 test('the row form takes a time and unticked boxes, refuses a half-typed date, and adds its row once', async () => {

@@ -131,7 +131,8 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
             primaryAction={can_create ? create_button : undefined}
             emptyTitle={t('app.firm_table.empty_title')}
             emptyDescription={t('app.firm_table.empty_description')}
-            exportable={is_exportable && !is_exporting}
+            // Before they are read, the file would hold no category and no tag.
+            exportable={is_exportable && !is_exporting && !classification_fields.some((field) => field.awaits_values)}
             readAllRows={is_part ? read_all_rows : undefined}
             bodyHeight="fill"
           />

@@ -145,6 +145,8 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
                 isError={blocking !== null}
                 errorMessage={blocking && failure_text(blocking, t)}
                 onRetry={retry}
+                // A search also looks for the tags of the other pages.
+                emptyFilterLabel={classification.read_query.isPlaceholderData ? t('core.data_view.loading') : undefined}
                 emptyTitle={t('generated.table.empty', { table: label })}
                 emptyDescription={t(
                   can_create ? 'generated.table.empty_create_description' : 'generated.table.empty_description',
