@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { make_password_link } from '#backend/auth/password-links.ts';
 import { see } from '#e2e/screens/see.ts';
@@ -99,6 +99,39 @@ async function code_in_mailbox(mailbox: string, email: string): Promise<string> 
   await see(page.getByText(email).first()).toBeVisible();
   return (await page.locator('body').innerText()).match(/\b\d{6}\b/)?.[0] ?? '';
 }
+
+test('a code and a first password that were accepted without an answer let their owner in at the next try', async () => {
+  const [owner, guest] = [{ email: 'r.blin@cabinet-blin.fr', password: PASSWORD }, 'e.caro@cabinet-blin.fr'];
+  const page = await (await open_browser()).newPage();
+  async function try_twice(path: string, button: string) {
+    const lose = async (route: Route) => {
+      await route.fetch();
+      await route.abort();
+    };
+    await page.route(`**/auth/v1/${path}`, lose, { times: 1 });
+    await page.getByRole('button', { name: button }).click();
+    await see(page.getByRole('alert')).toContainText('Serveur injoignable');
+    await page.getByRole('button', { name: button }).click();
+  }
+  await page.goto(`${backend.origin}/app/`);
+  await sign_up(page, FIRM, owner);
+  const code = page.getByLabel('Code reçu par e-mail');
+  await see(code).toBeVisible();
+  await code.fill(last_email(backend, owner.email).code ?? '');
+  await try_twice('verify', 'Valider le code');
+  await see_firm(page, FIRM);
+
+  const client = make_client(backend.origin);
+  await client.auth.signInWithPassword(owner);
+  await client.functions.invoke('invite-user', { body: { email: guest, role: 'membre' } });
+  await sign_out(page);
+  await page.goto(last_email(backend, guest).link ?? '');
+  await agree(page);
+  await page.getByLabel('Mot de passe').first().fill(PAUL_PASSWORD);
+  await page.getByLabel('Confirmer le mot de passe').fill(PAUL_PASSWORD);
+  await try_twice('user', 'Définir le mot de passe et continuer');
+  await see_firm(page, FIRM);
+});
 
 test('a sign-in says what is wrong, and an expired link why it does not work', async () => {
   const page = await (await open_browser()).newPage();

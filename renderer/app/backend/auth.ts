@@ -64,8 +64,10 @@ export async function sign_up_firm(
 
 /** The message of its error is shown as it is. */
 export async function set_invited_password(password: string): Promise<void> {
-  const { error } = await backend_client.auth.updateUser({ password });
+  // An earlier attempt may have stored it, and only its answer been lost: it is then asked for as the present password.
+  const { error } = await backend_client.auth.updateUser({ password, current_password: password });
   if (!error) return;
+  if (error.code === 'invalid_credentials') throw new Error(translate('app.auth.login.invalid_credentials'));
   // The invitation was revoked, or a password was chosen in another browser.
   if (isAuthSessionMissingError(error)) throw new Error(translate('app.session.link_expired'));
   throw isAuthRetryableFetchError(error) ? new Error(translate('app.invoke_errors.network_default')) : error;

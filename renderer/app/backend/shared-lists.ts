@@ -57,5 +57,7 @@ export async function list_unanswered_creations(client: QueryClient): Promise<vo
   is_waiting = true;
   await wait_out_outage(() => false);
   is_waiting = false;
-  await client.invalidateQueries({ predicate: (query) => !is_read_by_forms(query) });
+  // A read made while an edit of the same list is on its way would undo that one on screen.
+  const is_edited = ({ queryKey }: Query) => client.isMutating({ mutationKey: queryKey }) > 0;
+  await client.invalidateQueries({ predicate: (query) => !is_read_by_forms(query) && !is_edited(query) });
 }

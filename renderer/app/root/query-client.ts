@@ -12,17 +12,20 @@ import {
 import { family_of, is_known_family } from '#renderer/app/backend/followed-lists.ts';
 import { QUERY_CACHE_MAX_AGE, QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { list_unanswered_creations, refresh_lists_after_refusal } from '#renderer/app/backend/shared-lists.ts';
-import { put_into_words } from '#renderer/app/errors/capability-error.ts';
-import { watch_unanswered_creations } from '#renderer/ui/unanswered-creations.ts';
+import { CapabilityError, is_retryable, put_into_words } from '#renderer/app/errors/capability-error.ts';
+import { read_lists_again, watch_unanswered_creations } from '#renderer/ui/unanswered-creations.ts';
 import { ONLY_READS, watch_running_work } from '#renderer/ui/unsaved-input.ts';
 
 /** The page's only query cache. */
 export const QUERY_CLIENT = new QueryClient({
   queryCache: new QueryCache({ onError: put_into_words }),
   mutationCache: new MutationCache({
-    onError(error) {
+    onError(error, _variables, _context, { meta, options }) {
       put_into_words(error);
       refresh_lists_after_refusal(QUERY_CLIENT, error);
+      const is_refused = error instanceof CapabilityError && !is_retryable(error.capability_error);
+      // It may have been done, and only its answer lost. A write with a key of its own reads its list again itself.
+      if (!is_refused && meta !== ONLY_READS && !options.mutationKey) read_lists_again();
     },
   }),
   defaultOptions: { queries: { retry: 1, refetchOnWindowFocus: false, staleTime: QUERY_FRESHNESS.liste } },

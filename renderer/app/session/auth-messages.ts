@@ -39,6 +39,10 @@ export function is_email_not_confirmed(error: unknown): boolean {
   return EMAIL_NOT_CONFIRMED.test(thrown_message(error));
 }
 
+export function is_unreachable(error: unknown): boolean {
+  return UNREACHABLE.test(thrown_message(error));
+}
+
 export function login_error_message(error: unknown): MessageDescriptor {
   return first_match(LOGIN_RULES, error, 'app.auth.login.failed');
 }

@@ -1,12 +1,17 @@
-import { useCallback, useState } from 'react';
-import { resend_email_code, type TypedAccount, verify_email_code } from '#renderer/app/backend/auth.ts';
+import { useCallback, useRef, useState } from 'react';
+import {
+  resend_email_code,
+  sign_in_with_password,
+  type TypedAccount,
+  verify_email_code,
+} from '#renderer/app/backend/auth.ts';
 import { Message } from '#renderer/i18n/message.tsx';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { AuthCard, AuthField, AuthHeader } from './auth-card.tsx';
-import { verify_code_error_message } from './auth-messages.ts';
+import { is_unreachable, verify_code_error_message } from './auth-messages.ts';
 import { MailboxNotice } from './mailbox-notice.tsx';
 import { useOperation } from './use-operation.ts';
 import { useSignIn } from './use-sign-in.tsx';
@@ -24,9 +29,19 @@ function code_digits(typed: string): string {
 export function VerifyCodeForm({ email, account, onSwitchToLogin }: VerifyCodeFormProps) {
   const t = useTranslate();
   const [code, set_code] = useState('');
+  const is_unanswered = useRef(false);
   const verify = useSignIn(
     email,
-    useCallback(() => verify_email_code(email, code, account), [email, code, account]),
+    useCallback(async () => {
+      try {
+        await verify_email_code(email, code, account);
+      } catch (error) {
+        if (is_unreachable(error)) is_unanswered.current = true;
+        if (is_unreachable(error) || !is_unanswered.current || !account) throw error;
+        // The code may have been accepted before, and only the answer lost: the account is then open.
+        await sign_in_with_password(email, account.password).catch(() => Promise.reject(error));
+      }
+    }, [email, code, account]),
   );
   const resend = useOperation(useCallback(() => resend_email_code(email), [email]));
   const is_complete = code.length === OTP_CODE_LENGTH;

@@ -51,7 +51,10 @@ export function CategoryDeleteDialog(props: CategoryDeleteDialogProps) {
       <Dialog.Content data-slot="category-delete" className="flex flex-col gap-3">
         <Dialog.Title className="mb-0">{t('settings.categories_settings.delete_title')}</Dialog.Title>
         <Dialog.Description className="wrap-anywhere">
-          <UsageSentence category={target.label} count={usage_count} isUsed={at_stake} />
+          {/* While they are counted, neither "none" nor "unknown" is known to be true. */}
+          {(usage_count || !counting) && (
+            <UsageSentence category={target.label} count={usage_count} isUsed={at_stake} />
+          )}
         </Dialog.Description>
         {otherRecordCount !== null && otherRecordCount > 0 && (
           <p role="note" className="text-small text-text-secondary">

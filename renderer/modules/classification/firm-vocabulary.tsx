@@ -3,6 +3,7 @@ import { useCallback, useMemo, useState } from 'react';
 import { ZodError } from 'zod';
 import { VALUE_DESCRIPTION_MAX, VALUE_LABEL_MAX } from '#contract/firm/vocabulary-values.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { role_lock, role_query } from '#renderer/app/clients/auth-identity.ts';
 import { edit_of, replace_values } from '#renderer/app/clients/value-edits.ts';
 import { read_value_list, type ValueListValue } from '#renderer/app/clients/value-lists.ts';
 import { vocabulary_add_value, vocabulary_update_value } from '#renderer/app/clients/vocabulary-values.ts';
@@ -89,7 +90,10 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
     () => single_table(`settings:vocabulaire:${table.id}`, 'defaut', () => label, { columnSizing: COLUMN_WIDTHS }),
     [table.id, label],
   );
-  const descriptors = useMemo(() => value_fields(t, is_admin), [t, is_admin]);
+  const role = useQuery(role_query(keys));
+  const role_text = (!role.isSuccess && role_lock(role)) || 'app.vocabulary.admin_only';
+  const lock = is_admin ? undefined : t(role_text);
+  const descriptors = useMemo(() => value_fields(t, lock), [t, lock]);
   const { refetch } = list;
   const retry = useCallback(() => void refetch(), [refetch]);
 
@@ -152,7 +156,7 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
         {alert}
         <ViewWidget
           {...view}
-          title={list.isError ? label : `${label} (${values.length})`}
+          title={list.data ? `${label} (${values.length})` : label}
           headingLevel="h4"
           descriptors={descriptors}
           data={values}
@@ -177,7 +181,7 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
 const code_of = ({ code }: ValueListValue) => code;
 const label_of = ({ label }: ValueListValue) => label;
 
-function value_fields(t: Translate, is_admin: boolean): FieldDescriptor[] {
+function value_fields(t: Translate, lockedReason: string | undefined): FieldDescriptor[] {
   const of_firm = {
     group: 'general',
     editable: true,
@@ -204,8 +208,7 @@ function value_fields(t: Translate, is_admin: boolean): FieldDescriptor[] {
     { key: 'created_at', label: t('app.vocabulary.created_on'), type: 'timestamp', ...technical },
     { key: 'updated_at', label: t('app.vocabulary.updated_on'), type: 'timestamp', ...technical },
   ];
-  if (is_admin) return fields;
-  const lockedReason = t('app.vocabulary.admin_only');
+  if (!lockedReason) return fields;
   return fields.map((field) => ({ ...field, editable: false, lockedReason, lockedFor: undefined }));
 }
 

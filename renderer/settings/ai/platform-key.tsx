@@ -108,7 +108,7 @@ export function PlatformKeySwitch({ flag, offer, credentials, lock, onOutcome }:
           )}
         </InlineAlert>
       )}
-      {switch_on.error && !asks_sign_in(switch_on.error) && (
+      {switch_on.error && !is_active && !asks_sign_in(switch_on.error) && (
         <InlineAlert tone="error" slot="cle-plateforme-error">
           {switch_on.error.message}
         </InlineAlert>

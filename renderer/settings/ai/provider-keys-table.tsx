@@ -110,7 +110,11 @@ export function ProviderKeysTable(props: ProviderKeysTableProps) {
         <ViewWidget
           {...PROVIDER_KEYS_SYSTEM_VIEW}
           {...read_state}
-          title={t('settings.providers_settings.keys_count', { count: rows.length })}
+          title={
+            credentials.data
+              ? t('settings.providers_settings.keys_count', { count: rows.length })
+              : t('settings.providers_settings.firm_keys')
+          }
           descriptors={PROVIDER_KEY_FIELDS}
           data={rows}
           emptyTitle={t('settings.providers_settings.no_key')}

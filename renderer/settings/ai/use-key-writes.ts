@@ -43,7 +43,10 @@ export function useKeyWrites(show: (outcome: Outcome) => void) {
       failed(error: Error | null) {
         // The toast offers the sign-in, after which the sentence would no longer be true.
         set_key_error(asks_sign_in(error) ? null : error);
-        if (error) show(failure('settings.providers_settings.key_rejected', error));
+        if (!error) return;
+        show(failure('settings.providers_settings.key_rejected', error));
+        // Only the answer may have been lost.
+        void refresh();
       },
       changed: refresh,
       refused: (reason: string | null) => set_key_error(reason === null ? null : new Error(reason)),

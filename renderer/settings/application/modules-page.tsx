@@ -1,9 +1,10 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { role_query } from '#renderer/app/clients/auth-identity.ts';
+import { role_lock, role_query } from '#renderer/app/clients/auth-identity.ts';
 import { CapabilityError, error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { Message } from '#renderer/i18n/message.tsx';
+import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { is_module_active } from '#renderer/manifest/module-lookups.ts';
 import { MODULE_ENTRIES, type ModuleEntry } from '#renderer/manifest/runtime/module-entries.ts';
@@ -21,7 +22,7 @@ const PRIMARY_MODULES = MODULE_ENTRIES.filter(({ group }) => group === 'primary'
 export function ModulesSettings() {
   const t = useTranslate();
   const keys = useQueryKeys();
-  const is_admin = useQuery(role_query(keys)).data === 'admin';
+  const lock = role_lock(useQuery(role_query(keys)));
   const flags = useQuery(module_flags_query(keys));
   const [failure, set_failure] = useState<Error | null>(null);
 
@@ -47,7 +48,7 @@ export function ModulesSettings() {
               key={module.id}
               module={module}
               active={is_module_active(flags.data, module.id)}
-              isAdmin={is_admin}
+              lock={lock}
               onFailureChange={set_failure}
             />
           ))}
@@ -68,11 +69,12 @@ export function ModulesSettings() {
 type ModuleRowProps = {
   module: ModuleEntry;
   active: boolean;
-  isAdmin: boolean;
+  /** Why the user may not switch any module. */
+  lock: TextKey | null;
   onFailureChange: (failure: Error | null) => void;
 };
 
-function ModuleRow({ module, active, isAdmin, onFailureChange }: ModuleRowProps) {
+function ModuleRow({ module, active, lock, onFailureChange }: ModuleRowProps) {
   const t = useTranslate();
   const client = useQueryClient();
   const { moduleFlags } = useQueryKeys();
@@ -83,11 +85,7 @@ function ModuleRow({ module, active, isAdmin, onFailureChange }: ModuleRowProps)
       return result.value;
     },
     onMutate: () => onFailureChange(null),
-    onError: (error) => {
-      onFailureChange(error);
-      // Only the answer may have been lost.
-      void client.invalidateQueries({ queryKey: moduleFlags });
-    },
+    onError: (error) => onFailureChange(error),
     onSuccess: (flags) => {
       client.setQueryData(moduleFlags, flags);
       // Lists of columns, categories or tables may name what the module brings.
@@ -97,8 +95,8 @@ function ModuleRow({ module, active, isAdmin, onFailureChange }: ModuleRowProps)
   });
 
   const is_core = is_core_module(module.id);
-  const admin_reason = isAdmin ? undefined : t('settings.modules_settings.admin_locked');
-  const reason = is_core ? t('settings.modules_settings.core_locked') : admin_reason;
+  const reason_key = is_core ? 'settings.modules_settings.core_locked' : lock;
+  const reason = reason_key ? t(reason_key) : undefined;
   return (
     <SettingToggleRow
       dataAttributes={{ 'data-module': module.id, 'data-active': active }}

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { button, see, slot } from '#e2e/component/find-elements.ts';
+import { lose_next_answer } from '#e2e/component/lost-answer.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import { read_firm_profile } from '#renderer/app/clients/firm-profile.ts';
@@ -68,6 +69,13 @@ test('the profile lists the practice areas in alphabetical order', async () => {
   await expect.element(areas.nth(20)).toBeInTheDocument();
   const labels = areas.elements().map(({ textContent }) => textContent);
   expect(labels).toEqual(labels.toSorted(new Intl.Collator('fr').compare));
+});
+
+test('practice areas and languages that could not be read are not said to be none', async () => {
+  fail_requests(/taxonomy-catalog|lists_valeurs/);
+  await render_screen(<ProfilCabinetSettings />);
+  await expect.element(page.getByRole('group', { name: 'Domaines de spécialité' })).toBeVisible();
+  expect(document.body.textContent).not.toMatch(/Aucune catégorie|non alimenté/);
 });
 
 test('profile changes made while a save is running are all kept', async () => {
@@ -161,6 +169,30 @@ test('a store is declared, edited without its keys, and deleted; a refusal empti
   await press_in_row('archives', 'Supprimer le backend S3');
   await button('Supprimer').click();
   await see('Backends (1)');
+});
+
+test('a store whose declaration got no answer is listed', async () => {
+  await render_screen(<StorageBackendSettings />);
+  await see('Backends (1)');
+  await button('Ajouter un backend S3').click();
+  const entries = { 'Endpoint S3': 'https://s3.exemple.fr', Bucket: 'dossiers', 'Access Key ID': 'id' };
+  for (const [label, text] of Object.entries({ ...entries, 'Secret Access Key': 'secret' }))
+    await page.getByRole('dialog').getByLabelText(label).fill(text);
+  lose_next_answer('configure-storage-backend');
+  await button('Ajouter').click();
+  await see('Configuration refusée');
+  await see('Backends (2)');
+});
+
+test('an invitation whose revocation got no answer is no longer listed', async () => {
+  const firm = await open_firm();
+  await firm.call('invite-user', { email: 'nina@cabinet.example', role: 'membre' });
+  await render_screen(<TeamSettings />, { firm });
+  await see('Invitations (1)');
+  lose_next_answer('invite-user');
+  await press_in_row('nina@cabinet.example', 'Annuler l’invitation de nina@cabinet.example');
+  await see("Échec de l'annulation");
+  await see('Invitations (0)');
 });
 
 test.each([

@@ -101,6 +101,9 @@ function Control(props: ControlProps) {
   const locale = useLocale();
   const { lock, save, text_props, on_patch, choice } = useFieldWriter(props);
   const choices = form.choices(field.referentiel);
+  const { lists, categories } = form.reads;
+  // A list that could not be read isn't empty.
+  const no_choice = t(`settings.firm_profile_settings.${lists.isError ? 'reference_lists_error' : 'reference_empty'}`);
 
   switch (field.kind) {
     case 'referentiel_obligatoire': {
@@ -133,9 +136,7 @@ function Control(props: ControlProps) {
             <Select.Trigger
               id={id}
               aria-describedby={`${id}-aide`}
-              title={
-                lock.title ?? (choices.length === 0 ? t('settings.firm_profile_settings.reference_empty') : undefined)
-              }
+              title={lock.title ?? (choices.length === 0 ? no_choice : undefined)}
             >
               <Select.Value />
               <Icon.ChevronDown className="size-4 shrink-0 text-text-secondary" />
@@ -160,7 +161,7 @@ function Control(props: ControlProps) {
           options={choices}
           valeurs={form.latest.langues_travail}
           plafond={FIRM_PROFILE_LIMITS.langues}
-          vide={t('settings.firm_profile_settings.reference_empty')}
+          vide={no_choice}
           onChange={save}
         />
       );
@@ -169,12 +170,16 @@ function Control(props: ControlProps) {
         <ProfilCabinetChoixMultiple
           {...lock}
           idPrefixe={id}
-          options={(form.reads.categories.data ?? [])
+          options={(categories.data ?? [])
             .map(({ id: code, label }) => ({ code, label }))
             .sort((a, b) => compare_french(a.label, b.label))}
           valeurs={form.latest.domaines_specialite}
           plafond={FIRM_PROFILE_LIMITS.domaines}
-          vide={t('settings.firm_profile_settings.no_categories')}
+          vide={t(
+            categories.isError
+              ? 'settings.firm_profile_settings.categories_error'
+              : 'settings.firm_profile_settings.no_categories',
+          )}
           onChange={save}
         />
       );
@@ -185,6 +190,7 @@ function Control(props: ControlProps) {
           idPrefixe={id}
           valeur={form.latest.identifiants}
           types={form.choices('types_identifiants')}
+          vide={no_choice}
           pays={form.choices('pays')}
           searching={form.reads_choices}
           onCommit={save}

@@ -23,6 +23,8 @@ type Props = {
   idPrefixe: string;
   valeur: readonly FirmIdentifier[];
   types: readonly Choice[];
+  /** Why there are no types. */
+  vide?: string;
   pays: readonly Choice[];
   /** The countries are being read. */
   searching?: boolean;
@@ -36,6 +38,7 @@ export function ProfilCabinetIdentifiants({
   idPrefixe,
   valeur,
   types,
+  vide,
   pays,
   searching,
   disabled,
@@ -97,7 +100,7 @@ export function ProfilCabinetIdentifiants({
             >
               <Select.Trigger
                 aria-label={t('settings.firm_profile_settings.identifier_type_number', { number })}
-                title={title ?? (types.length === 0 ? t('settings.firm_profile_settings.reference_empty') : undefined)}
+                title={title ?? (types.length === 0 ? vide : undefined)}
               >
                 <Select.Value placeholder={t('settings.firm_profile_settings.type')} />
                 <Icon.ChevronDown className="size-4 shrink-0 text-text-secondary" />

@@ -79,7 +79,8 @@ export function ReadJournalInformationSettings() {
             })}
           </InlineAlert>
         ))}
-      {confirm.error && (
+      {/* Its answer alone may have been lost. */}
+      {confirm.error && !read.data && (
         <InlineAlert tone="error" slot="read-journal-information-error">
           {confirm.error.message}
         </InlineAlert>

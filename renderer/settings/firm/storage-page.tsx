@@ -120,9 +120,12 @@ export function StorageBackendSettings() {
       const report = error && failure('settings.storage_backend_settings.configuration_rejected', error);
       // The toast offers the sign-in, after which the sentence would no longer be true.
       set_refusal((!report?.asks_sign_in && report?.description) || null);
-      if (report) show(report);
+      if (!report) return;
+      show(report);
+      // Only the answer may have been lost.
+      void refresh();
     },
-    [show],
+    [show, refresh],
   );
 
   // Not a mutation: the mutation cache would keep the keys among its variables. Returns the failure, once it is shown.

@@ -186,7 +186,7 @@ function CredentialNotices({ consumptionError, since }: { consumptionError: Erro
           {t('settings.mcp_settings.directory_read_failed', { error: directory.error.message })}
         </InlineAlert>
       )}
-      {are_holders_read && !directory.error && role.data !== 'admin' && (
+      {are_holders_read && !directory.error && role.isSuccess && role.data !== 'admin' && (
         <p data-slot="mcp-porteurs-anonymes" className={NOTE_CLASSES}>
           {t('settings.mcp_settings.colleagues_anonymous')}
         </p>

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { button } from '#e2e/component/find-elements.ts';
+import { lose_next_answer } from '#e2e/component/lost-answer.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import { add_test_site } from '#e2e/component/test-site.ts';
@@ -116,6 +117,17 @@ test('an abandoned intention frees its subject on the map, and a check that fail
   await expect.element(text(/La vérification n’a pas abouti/)).toBeVisible();
   await button('Abandonner').click();
   await expect.element(button('Générer les idées manquantes (1)')).toBeEnabled();
+});
+
+test('an intention is shown as it is stored when the answer to its change was lost', async () => {
+  const { firm, add } = await firm_with_site();
+  await add('divorce');
+  await render_screen(<IntentionsPanel />, { firm });
+  await select('divorce');
+  lose_next_answer('seo-intentions');
+  await button('Abandonner').click();
+  await expect.element(text(/Erreur réseau lors de la transition/)).toBeVisible();
+  await expect.element(button('Réactiver (→ idée)')).toBeVisible();
 });
 
 test('a conflict is heeded without a brief, or forced', async () => {
