@@ -51,7 +51,7 @@ export function ConversationThreadPicker(props: ConversationThreadPickerProps) {
   const write_date = useWriteDate();
   const { actionsFor, errorToast } = useObjectActions('conversation-menu-error');
   const actions_button = useRef<HTMLButtonElement>(null);
-  const gesture = useThreadGesture(onNew);
+  const gesture = useThreadGesture(onChoose, onNew);
 
   const untitled = t('conversation.conversation_view.untitled');
   const new_label = t('conversation.conversation_view.new_conversation');
@@ -142,7 +142,7 @@ type GestureState = { dialog: string | null; pending: boolean; error: string | n
 const NO_GESTURE: GestureState = { dialog: null, pending: false, error: null };
 
 /** A rename or an archive waits for its dialog before anything is sent. */
-function useThreadGesture(on_archived: () => void) {
+function useThreadGesture(on_begun: (id: string) => void, on_archived: () => void) {
   const client = useQueryClient();
   const keys = useQueryKeys();
   const [state, set_state] = useState(NO_GESTURE);
@@ -178,8 +178,10 @@ function useThreadGesture(on_archived: () => void) {
         on_archived();
       },
     },
-    prepare_object_action: async (_thread, action_id) => {
+    prepare_object_action: async (thread, action_id) => {
       if (confirmed.current) return confirmed.current;
+      // Another thread that is on its way would take its place behind the dialog.
+      on_begun(thread.id);
       set_state({ ...NO_GESTURE, dialog: action_id });
       return new Promise((resolve) => {
         waiting.current = resolve;

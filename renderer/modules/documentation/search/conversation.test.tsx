@@ -202,7 +202,8 @@ test('the latest thread does not replace a question that was asked while it was 
   expect(page.getByText('Ancienne question').query()).toBeNull();
 });
 
-test('a chosen thread that comes late does not replace what was begun since', async () => {
+/** "Seconde question" is on screen, and "Première question" is chosen, which comes once the returned function is called. */
+async function choose_late_thread() {
   const firm = await open_firm();
   await heard('Première question');
   await heard('Seconde question');
@@ -213,10 +214,25 @@ test('a chosen thread that comes late does not replace what was begun since', as
   await picker.click();
   await page.getByRole('menuitem', { name: /Première question/ }).click();
   await requested;
+  return release;
+}
+
+test('a chosen thread that comes late does not replace what was begun since', async () => {
+  const release = await choose_late_thread();
   await ask('Nouvelle question');
   await release();
   await expect.element(page.getByText('En cours')).toBeVisible();
   expect(page.getByText('Première question').query()).toBeNull();
+});
+
+test('a chosen thread that comes late does not change which one is about to be archived', async () => {
+  const release = await choose_late_thread();
+  await page.getByRole('button', { name: 'Actions de la conversation' }).click();
+  await page.getByRole('menuitem', { name: 'Archiver…' }).click();
+  const dialog = page.getByRole('dialog');
+  await expect.element(dialog).toHaveTextContent('Seconde question');
+  await release();
+  await expect.element(dialog).toHaveTextContent('Seconde question');
 });
 
 test('a panel that opens again goes on with the thread that has been added since', async () => {

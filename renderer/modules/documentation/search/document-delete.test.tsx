@@ -1,6 +1,6 @@
 import { use } from 'react';
 import { expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import { DOCUMENT_DELETE_REQUEST_CONTEXT, DocumentDeleteScope } from './document-delete.tsx';
@@ -59,10 +59,13 @@ test('a title that comes late does not change which document the dialog asks abo
     </DocumentDeleteScope>,
     { firm },
   );
-  await page.getByRole('button', { name: 'Bail' }).click();
+  const slow_source = page.getByRole('button', { name: 'Bail' }).element();
+  await userEvent.click(slow_source);
   await page.getByRole('button', { name: 'Statuts' }).click();
   const dialog = page.getByRole('dialog');
   await expect.element(dialog).toHaveTextContent('Statuts');
+  // Its menu, too, may have been late.
+  slow_source.dispatchEvent(new MouseEvent('click', { bubbles: true }));
   held.resolve();
   await delivered.promise;
   await expect.element(dialog).toHaveTextContent('Statuts');

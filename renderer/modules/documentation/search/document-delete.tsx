@@ -1,5 +1,5 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query';
-import { createContext, type ReactNode, useCallback, useRef, useState } from 'react';
+import { createContext, type ReactNode, useCallback, useState } from 'react';
 import { read_document_record } from '#renderer/app/clients/documents-read.ts';
 import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -29,6 +29,9 @@ export function useDocumentDelete(): { requestDelete: RequestDelete; dialog: Rea
     },
   });
 
+  // An earlier request that comes late doesn't change which document the open dialog asks about.
+  const requestDelete = useCallback<RequestDelete>((document) => set_target((asked) => asked ?? document), []);
+
   function close() {
     if (deletion.isPending) return;
     deletion.reset();
@@ -57,7 +60,7 @@ export function useDocumentDelete(): { requestDelete: RequestDelete; dialog: Rea
       onConfirm={() => target && deletion.mutate(target.id)}
     />
   );
-  return { requestDelete: set_target, dialog };
+  return { requestDelete, dialog };
 }
 
 /** Undefined outside a `DocumentDeleteScope`. */
@@ -66,14 +69,10 @@ export const DOCUMENT_DELETE_REQUEST_CONTEXT = createContext<RequestDelete | und
 /** Lets the cited sources below it ask for the deletion of their document. */
 export function DocumentDeleteScope({ children }: { children: ReactNode }) {
   const { requestDelete, dialog } = useDocumentDelete();
-  const requested_id = useRef<string>(undefined);
   // A stored source holds the title of its day; it serves only when the current one cannot be read.
   const request = useCallback<RequestDelete>(
     async ({ id, title }) => {
-      requested_id.current = id;
       const record = await read_document_record(id, 'title').catch(() => null);
-      // The dialog may ask about another document by now.
-      if (requested_id.current !== id) return;
       requestDelete({ id, title: typeof record?.title === 'string' ? record.title : title });
     },
     [requestDelete],

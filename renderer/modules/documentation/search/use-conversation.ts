@@ -39,7 +39,7 @@ export function useConversation() {
   // Leaving the page would cut the answer off.
   useUnsavedInput(conversation.answer !== null);
   const running = useRef<{ stop: () => void; leave: () => void }>(undefined);
-  /** The user has asked, opened or started something. */
+  /** The user has asked, chosen or started something. */
   const is_in_use = useRef(false);
   /** The thread that the user has chosen, until it comes or something else is begun. */
   const chosen_id = useRef<string>(undefined);
@@ -158,6 +158,7 @@ export function useConversation() {
     ask,
     stop,
     choose_thread: (id: string) => {
+      is_in_use.current = true;
       chosen_id.current = id;
     },
     open_thread: (thread: ConversationThread) => {
