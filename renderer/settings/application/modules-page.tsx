@@ -18,13 +18,16 @@ import { Skeleton } from '#renderer/ui/skeleton.tsx';
 
 const PRIMARY_MODULES = MODULE_ENTRIES.filter(({ group }) => group === 'primary');
 
+type Failure = { error: Error; module_id: string; asked: boolean };
+
 /** Where an administrator switches the firm's optional modules on and off. */
 export function ModulesSettings() {
   const t = useTranslate();
   const keys = useQueryKeys();
   const lock = role_lock(useQuery(role_query(keys)));
   const flags = useQuery(module_flags_query(keys));
-  const [failure, set_failure] = useState<Error | null>(null);
+  const [failure, set_failure] = useState<Failure | null>(null);
+  const is_done = failure && flags.data && is_module_active(flags.data, failure.module_id) === failure.asked;
 
   return (
     <section data-slot="modules-settings" className="flex flex-col gap-3">
@@ -54,9 +57,9 @@ export function ModulesSettings() {
           ))}
         </ul>
       )}
-      {failure && (
+      {failure && !is_done && (
         <InlineAlert tone="error" slot="module-toggle-error">
-          <Message value={error_user_message(failure)} />
+          <Message value={error_user_message(failure.error)} />
         </InlineAlert>
       )}
       <p className="max-w-(--reading-width) text-small leading-reading text-text-secondary">
@@ -71,7 +74,7 @@ type ModuleRowProps = {
   active: boolean;
   /** Why the user may not switch any module. */
   lock: TextKey | null;
-  onFailureChange: (failure: Error | null) => void;
+  onFailureChange: (failure: Failure | null) => void;
 };
 
 function ModuleRow({ module, active, lock, onFailureChange }: ModuleRowProps) {
@@ -85,7 +88,7 @@ function ModuleRow({ module, active, lock, onFailureChange }: ModuleRowProps) {
       return result.value;
     },
     onMutate: () => onFailureChange(null),
-    onError: (error) => onFailureChange(error),
+    onError: (error, asked) => onFailureChange({ error, module_id: module.id, asked }),
     onSuccess: (flags) => {
       client.setQueryData(moduleFlags, flags);
       // Lists of columns, categories or tables may name what the module brings.

@@ -46,6 +46,8 @@ export const McpToolSwitches = memo(function McpToolSwitches() {
   });
   const rows = useMemo(() => mcp_tool_rows(disabled.data ?? [], flags, name_of), [disabled.data, flags, name_of]);
   const reason = tool_switch_reason(role, disabled.status);
+  const asked = change.variables;
+  const is_done = rows.some(({ tool, etat }) => tool === asked?.tool && (etat === 'actif') === asked.actif);
 
   function tool_switch({ tool, etat }: McpToolRow) {
     const name = t('settings.mcp_settings.activate_tool_named', { tool });
@@ -90,7 +92,7 @@ export const McpToolSwitches = memo(function McpToolSwitches() {
           retry={() => void disabled.refetch()}
         />
       )}
-      {change.error && (
+      {change.error && !is_done && (
         <InlineAlert tone="error" slot="mcp-tool-erreur">
           {change.error.message}
         </InlineAlert>
