@@ -1,6 +1,7 @@
 import type { Query, QueryClient } from '@tanstack/react-query';
 import { CapabilityError, is_retryable } from '#renderer/app/errors/capability-error.ts';
 import { on_revisions } from './colleagues-changes.ts';
+import { family_of } from './followed-lists.ts';
 import { wait_out_outage } from './outage.ts';
 
 /** The lists that the members of a firm edit and choose from, by the family of their query keys. */
@@ -46,6 +47,9 @@ export function refresh_lists_after_refusal(client: QueryClient, error: unknown)
 const is_read_by_forms = ({ queryKey }: Query) =>
   queryKey.at(-1) === 'revision' || LISTS_OF_FORMS.includes(queryKey[1]);
 
+/** It shows what was found when it was asked. Asked again, it may cost a call to a model. */
+const is_search = (query: Query) => family_of(query) === 'search-rag';
+
 let is_waiting = false;
 
 /**
@@ -59,5 +63,7 @@ export async function list_unanswered_creations(client: QueryClient): Promise<vo
   is_waiting = false;
   // A read made while an edit of the same list is on its way would undo that one on screen.
   const is_edited = ({ queryKey }: Query) => client.isMutating({ mutationKey: queryKey }) > 0;
-  await client.invalidateQueries({ predicate: (query) => !is_read_by_forms(query) && !is_edited(query) });
+  await client.invalidateQueries({
+    predicate: (query) => !is_read_by_forms(query) && !is_edited(query) && !is_search(query),
+  });
 }

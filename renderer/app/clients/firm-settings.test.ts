@@ -61,12 +61,13 @@ test.each<[FirmProfilePatch, FirmProfilePatch, FirmProfilePatch]>([
   const seen = await profile.save_firm_profile(first);
   if (!seen.ok) throw new Error(seen.error.message);
   const send = globalThis.fetch;
-  const network = vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (url, init) => {
+  const network = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
     await send(url, init);
     throw new TypeError('Failed to fetch');
   });
   onTestFinished(() => network.mockRestore());
   expect(await profile.edit_firm_profile(lost, seen.value)).toMatchObject({ ok: false });
+  network.mockRestore();
   expect(await profile.read_firm_profile()).toMatchObject({ value: lost });
   expect(await profile.edit_firm_profile(corrected, seen.value)).toMatchObject({ ok: true, value: corrected });
 });

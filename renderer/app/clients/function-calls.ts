@@ -17,7 +17,7 @@ import {
   nested_error_object,
   read_invoke_error_body,
 } from '../errors/invoke-errors.ts';
-import { note_stored_value } from '../errors/value-conflict.ts';
+import { note_no_answer, note_stored_value } from '../errors/value-conflict.ts';
 
 /** A request before or after its contract has parsed it. */
 export type CallBody<Q extends z.ZodType> = z.input<Q> | z.output<Q>;
@@ -71,7 +71,9 @@ async function send_function<Q extends z.ZodType<object, object>>(
   const answer = await backend_client.functions.invoke<unknown>(path, { body, ...options, headers });
   if (is_failed_call(answer.error)) await explain_failed_call(answer.error);
   const refusal = answer.error === null ? undefined : await read_invoke_error_body(answer.error);
-  note(answer.error === null || refusal !== undefined);
+  const is_answered = answer.error === null || refusal !== undefined;
+  note(is_answered);
+  if (!is_answered) note_no_answer(marks_in(options.headers));
   note_stored_value(marks_in(options.headers), refusal?.details);
   return answer;
 }
@@ -94,7 +96,9 @@ async function send_procedure<Q extends z.ZodType<object, object>>(
   const query = backend_client.rpc(call.path, parameters);
   for (const [name, value] of Object.entries(headers)) query.setHeader(name, value);
   const { data, error } = await (signal ? query.abortSignal(signal) : query);
-  note(error === null || Boolean(error.code));
+  const is_answered = error === null || Boolean(error.code);
+  note(is_answered);
+  if (!is_answered) note_no_answer(marks_in(given_headers));
   if (error) note_stored_value(marks_in(given_headers), error.details);
   const unchecked: unknown = data;
   return { data: unchecked, error };

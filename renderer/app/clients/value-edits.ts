@@ -1,5 +1,5 @@
 import { type RequestMarks, same_value, value_mark } from '#contract/kit/request-marks.ts';
-import { stored_values_for, ValueConflict, type Values } from '../errors/value-conflict.ts';
+import { is_unanswered, stored_values_for, ValueConflict, type Values } from '../errors/value-conflict.ts';
 import { ATTEMPTS_MAX, has_failed, write_in_turn } from './list-edits.ts';
 
 /** Values by the request's names: all that the call sends as the person has seen them, and those that they changed. */
@@ -59,6 +59,8 @@ export function replace_values<Result>(
         return written;
       }
       const stored = stored_values_for(marks);
+      // Asked again, the back end says whether it has the value already.
+      if (attempt === 1 && is_unanswered(marks)) continue;
       if (!stored || attempt === ATTEMPTS_MAX) return written;
       const is_all_known = Object.keys(edit.changes).every((name) => is_among(known[name], stored[name], edit));
       if (!is_all_known) known_values.delete(place);

@@ -41,6 +41,13 @@ export function stored_values_for(marks: RequestMarks): Values | undefined {
   return typeof stored === 'object' && stored !== null && !Array.isArray(stored) ? { ...stored } : undefined;
 }
 
+const unanswered = new WeakSet<RequestMarks>();
+
+export const note_no_answer = (marks: RequestMarks | undefined) => void (marks && unanswered.add(marks));
+
+/** Whether a failed call may have been carried out, and only its answer lost. */
+export const is_unanswered = (marks: RequestMarks) => unanswered.has(marks);
+
 function read_json(text: string): unknown {
   try {
     return JSON.parse(text);

@@ -237,7 +237,7 @@ test.each(Object.entries(PLACES))(
 test('a correction arrives after what it corrects, and no entry conflicts with itself', async () => {
   const id = await document_id();
   const send = globalThis.fetch;
-  const answers = ['slow', 'lost', 'ok'];
+  const answers = ['slow', 'lost', 'lost', 'ok', 'ok', 'lost'];
   const network = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
     if (!String(url).includes('modifier-metadata')) return send(url, init);
     const fate = answers.shift();
@@ -253,6 +253,9 @@ test('a correction arrives after what it corrects, and no entry conflicts with i
   // The answer was lost: the person still sees the former title, and has typed both others.
   await edit_document_title(id, 'Plus juste', 'Faux');
   expect(await meta()).toMatchObject({ title: 'Plus juste' });
+  // One lost answer is made up for by itself.
+  await edit_document_title(id, 'Parfait', 'Plus juste');
+  expect(await meta()).toMatchObject({ title: 'Parfait' });
   network.mockRestore();
 
   // Stored in capitals.

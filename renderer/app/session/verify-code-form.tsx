@@ -39,7 +39,9 @@ export function VerifyCodeForm({ email, account, onSwitchToLogin }: VerifyCodeFo
         if (is_unreachable(error)) is_unanswered.current = true;
         if (is_unreachable(error) || !is_unanswered.current || !account) throw error;
         // The code may have been accepted before, and only the answer lost: the account is then open.
-        await sign_in_with_password(email, account.password).catch(() => Promise.reject(error));
+        await sign_in_with_password(email, account.password).catch((failure: unknown) =>
+          Promise.reject(is_unreachable(failure) ? failure : error),
+        );
       }
     }, [email, code, account]),
   );

@@ -194,6 +194,17 @@ test('a deletion counts again, so that what a colleague classified meanwhile is 
   expect(value_or_throw(await list_categories()).map((category) => category.id)).not.toContain(id);
 });
 
+test('a category whose deletion got no answer is gone, and its question with it', async () => {
+  const firm = await open_firm();
+  await create('Abordage');
+  await render_screen(<CategoriesSettings />, { firm });
+  await press(row('Abordage').getByRole('button', { name: /^Supprimer la catégorie/ }));
+  lose_next_answer('delete-category');
+  await button('Supprimer').click();
+  await see('Échec de la suppression');
+  await expect.element(page.getByRole('alertdialog').or(page.getByRole('dialog'))).not.toBeInTheDocument();
+});
+
 test('a category that only a trashed document carries can still be reassigned', async () => {
   const firm = await open_firm();
   await create('Abordage');

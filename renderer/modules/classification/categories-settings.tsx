@@ -135,7 +135,8 @@ export function CategoriesSettings() {
   const failure = catalogue.error ?? relations.error;
   const new_category = t('settings.categories_settings.new_category');
   const target_id = delete_target?.id ?? '';
-  const document_count = rows.find(({ id }) => id === target_id)?.doc_count ?? null;
+  const target_row = rows.find(({ id }) => id === target_id);
+  const document_count = target_row?.doc_count ?? null;
   const other_count = other_records.isError ? null : (other_records.data ?? 0);
   const shown_uses = document_count === null || other_count === null ? undefined : document_count + other_count;
 
@@ -213,7 +214,8 @@ export function CategoriesSettings() {
         onError={creation.on_create_failed}
       />
       <CategoryDeleteDialog
-        target={delete_target}
+        // It is gone when only the answer to its deletion was lost, or a colleague has deleted it.
+        target={target_row ? delete_target : null}
         others={rows.filter(({ id }) => id !== target_id)}
         usageCount={document_count}
         relationCount={{ parents: parents_of(links, target_id).length, children: children_of(links, target_id).length }}

@@ -154,6 +154,16 @@ test('a reset of which only the answer was lost is not said to have failed', asy
   expect(page.getByText(/INCHANGÉE/).query()).toBeNull();
 });
 
+test('a layout of which only the answer was lost is not said to be unsaved', async () => {
+  await show(<DirectoryDashboard />);
+  await button('Modifier').click();
+  await button('Retirer Lieux du tableau de bord').click();
+  lose_next_answer('view-menu-action');
+  await button('Terminé').click();
+  await expect.element(button('Modifier')).toBeVisible();
+  expect(page.getByText(/n’a pas été enregistrée/).query()).toBeNull();
+});
+
 test('a change made during a save stays to be saved, and a failed reset leaves the stored layout', async () => {
   await show(<DirectoryDashboard />);
   await button('Modifier').click();

@@ -109,7 +109,8 @@ function ChatPermission() {
           {permission.error.message}
         </InlineAlert>
       )}
-      {change.error && (
+      {/* Only its answer may have been lost. */}
+      {change.error && change.variables !== permission.data && (
         <InlineAlert tone="error" slot="chat-modele-toggle-error">
           {change.error.message}
         </InlineAlert>

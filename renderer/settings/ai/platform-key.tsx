@@ -129,7 +129,11 @@ export function PlatformKeySwitch({ flag, offer, credentials, lock, onOutcome }:
         }}
         onPendingChange={set_disabling}
         onSuccess={({ value, step_error }) => (step_error ? report(step_error) : keep(value))}
-        onError={report}
+        onError={(error) => {
+          report(error);
+          // Only the answer may have been lost.
+          keep(null);
+        }}
       />
     </>
   );

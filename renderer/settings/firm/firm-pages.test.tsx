@@ -180,8 +180,8 @@ test('a store whose declaration got no answer is listed', async () => {
     await page.getByRole('dialog').getByLabelText(label).fill(text);
   lose_next_answer('configure-storage-backend');
   await button('Ajouter').click();
-  await see('Configuration refusée');
   await see('Backends (2)');
+  expect(page.getByText('Configuration refusée').query()).toBeNull();
 });
 
 test('an invitation whose revocation got no answer is no longer listed', async () => {

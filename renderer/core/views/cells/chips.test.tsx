@@ -42,6 +42,10 @@ test('a list shows what it is saving', async () => {
   await userEvent.keyboard('bail{Enter}{Tab}');
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   await expect.poll(row_texts).toEqual(['loyer', 'bail']);
+  await userEvent.click(page.getByText('loyer'));
+  await userEvent.keyboard('devis{Enter}{Tab}');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  await expect.poll(row_texts).toEqual(['loyer', 'devis', 'bail']);
   save();
 });
 

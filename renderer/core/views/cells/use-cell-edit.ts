@@ -1,9 +1,10 @@
 import { type RefObject, useContext, useRef, useState } from 'react';
+import { apply_list_edit } from '#renderer/app/clients/list-edits.ts';
 import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import { focus_edited_cell, focus_is_lost } from './cell-focus.ts';
 import type { FieldCellProps } from './cell-props.ts';
-import { edit_text_to_value, refusal_of, value_to_edit_text } from './edit-values.ts';
+import { edit_text_to_value, list_texts, refusal_of, value_to_edit_text } from './edit-values.ts';
 import { NoteRefusalContext, type RefusedValue, useLeftEdits } from './left-edits.ts';
 
 /** A value to hand to `onCommit`. A `typed` one is kept for the next edit if it is refused; `from` is what it changes. */
@@ -112,7 +113,13 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
     }
     progress.last_sent = change;
     const record = left.edited_record();
-    if (!in_form) set_sending(change);
+    const { from: before = [] } = change;
+    // A list opens as it is stored, so this edit lacks what the one before it is still saving.
+    const sent =
+      is_list && sending
+        ? { value: apply_list_edit(list_texts(sending.value), { before, after: list_texts(change.value) }) }
+        : change;
+    if (!in_form) set_sending(sent);
     else if (cell.commitOnBlur) {
       saving.current = change;
       seen.current = null;
@@ -120,7 +127,7 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
     // A list is sent as an edit of the one that is stored.
     const result = is_list ? onCommit?.(change.value) : onCommit?.(change.value, replaced ?? null);
     const refusal = await refusal_of(result);
-    set_sending((current) => (current === change ? null : current));
+    set_sending((current) => (current === sent ? null : current));
     if (saving.current === change) saving.current = null;
     // A correction that was sent already stands in its place.
     if (progress.last_sent !== change) return false;

@@ -5,8 +5,7 @@ import { find_field } from '../model/field-descriptor.ts';
 import { count_valid_conditions } from '../model/filter-apply.ts';
 import { empty_filter_tree } from '../model/filter-tree.ts';
 import { sort_summary_label } from '../model/sorting.ts';
-import { template_needs_pivot } from '../model/templates-and-pivots.ts';
-import type { ViewTemplate } from '../model/types.ts';
+import { GROUPED_TEMPLATES, template_needs_pivot } from '../model/templates-and-pivots.ts';
 import type { ViewToolbarProps } from './toolbar-props.ts';
 import { type LabelledGlyph, labelled_glyph } from './view-meta.ts';
 
@@ -29,8 +28,6 @@ export type ActiveCriterion = {
   clearLabel: string;
   onClear: () => void;
 };
-
-const GROUPED_TEMPLATES: readonly ViewTemplate[] = ['table', 'gallery', 'timeline'];
 
 /** Which sections the "Grouper" panel offers. */
 export function grouping_sections(props: ViewToolbarProps) {

@@ -20,6 +20,9 @@ export const VIEW_TEMPLATES: readonly ViewTemplate[] = [
   'stat',
 ];
 
+/** The others leave the rows together, whatever groups the view keeps. */
+export const GROUPED_TEMPLATES: readonly ViewTemplate[] = ['table', 'gallery', 'timeline'];
+
 export const GROUPING_TYPES: readonly FieldType[] = [
   'enum',
   'boolean',

@@ -1,4 +1,4 @@
-import { type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
+import { type RequestMarks, same_value, value_mark } from '#contract/kit/request-marks.ts';
 import { CapabilityError, error_text } from '#renderer/app/errors/capability-error.ts';
 import { stored_values_for, ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { translate } from '#renderer/i18n/translate.ts';
@@ -74,6 +74,22 @@ export async function save_dashboard_layout(
   view_id: string | null | undefined,
   layout: DashboardLayout,
   seen?: unknown,
+): Promise<void> {
+  try {
+    await write_layout(resource_kind, view_id, layout, seen);
+  } catch (error) {
+    if (error instanceof ValueConflict) throw error;
+    // Only the answer may have been lost.
+    const [row] = await saved_views_read({ projection: 'personal', resource_kind }).catch(() => []);
+    if (!row || !same_value(row.config, layout)) throw error;
+  }
+}
+
+async function write_layout(
+  resource_kind: string,
+  view_id: string | null | undefined,
+  layout: DashboardLayout,
+  seen: unknown,
 ): Promise<void> {
   if (view_id && (await still_exists(replace_layout(view_id, layout, seen)))) return;
   try {

@@ -16,6 +16,7 @@ import { quick_search_rows, table_search_rule } from '../model/quick-search.ts';
 import { is_relative_date } from '../model/relative-dates.ts';
 import type { GroupingSpec } from '../model/row-groups.ts';
 import { sort_rows } from '../model/sorting.ts';
+import { GROUPED_TEMPLATES } from '../model/templates-and-pivots.ts';
 import type { ColorRule, ColumnVisibility, FieldDescriptor, GroupSpec, Row, SortSpec } from '../model/types.ts';
 import { useViewSettings } from '../model/view-settings.ts';
 import { TableView } from '../table/table-view.tsx';
@@ -86,13 +87,14 @@ export function DataViewBody(props: DataViewBodyProps) {
 
 /** Whether the rows are filtered or grouped by values that are not read yet: all of them would seem to have none. */
 function is_arranged_by_unread(props: DataViewBodyProps): boolean {
-  const { descriptors, filterTree, groupRules = NONE, template, pivotKey, chartCategoryKey, chartSplitKey } = props;
+  const { descriptors, filterTree, groupRules = NONE, template = 'table', pivotKey, chartSplitKey } = props;
   const unread = descriptors.filter(awaits_values);
   if (unread.length === 0) return false;
   const used = [
     ...(filterTree ? collect_conditions(descriptors, filterTree).map(({ field }) => field) : NONE),
-    ...groupRules.map(({ key }) => key),
-    ...(template === 'table' ? NONE : [pivotKey, chartCategoryKey, chartSplitKey]),
+    ...(GROUPED_TEMPLATES.includes(template) ? groupRules.map(({ key }) => key) : NONE),
+    ...(template === 'table' ? NONE : [pivotKey, chartSplitKey]),
+    ...(template === 'bars' ? [props.chartCategoryKey] : NONE),
   ];
   return unread.some(({ key }) => used.includes(key));
 }

@@ -74,6 +74,13 @@ test.each<[Partial<DataViewProps<Deed>>]>([
   await expect.element(page.getByLabelText('Chargement').or(page.getByText('Chargement'))).not.toBeInTheDocument();
 });
 
+test('a figure does not wait for values that only the other templates of its view use', async () => {
+  const unread = descriptors.map((field) => (field.key === 'c' ? { ...field, awaits_values: true } : field));
+  const groupRules = [{ key: 'c', grain: 'month', interval: null }] as const;
+  await render(view({ template: 'stat', descriptors: unread, groupRules, chartCategoryKey: 'c' }));
+  await expect.element(page.getByText('2', { exact: true })).toBeVisible();
+});
+
 test.each<[Partial<DataViewProps<Deed>>, string]>([
   [{ columnOrder: ['c', 'gone', 'a'] }, 'a c b'],
   [{ columnOrder: ['c', 'b'], columnVisibility: { a: false } }, 'c b'],

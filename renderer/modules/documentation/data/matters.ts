@@ -98,6 +98,8 @@ export function useCreateDossier(): (label: string) => Promise<Matter> {
     async (label) => {
       const result = await rpc_creer_dossier(label);
       if (!result.ok) {
+        // A first read that began before the creation would go on, and lack the matter.
+        await client.cancelQueries({ queryKey: keys.dossiers });
         await client.invalidateQueries({ queryKey: keys.dossiers });
         // A colleague has created it: it can now be chosen.
         if (result.error.code === UNIQUE_VIOLATION) throw new Error(MSG_DOSSIER_LIBELLE_PRIS);

@@ -12,6 +12,7 @@ import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { DOCUMENTATION_MODULE_ID, DOCUMENTS_SQL_TABLE } from '../data/document-tables.ts';
 import { type Matter, useDossiers } from '../data/matters.ts';
 import { useSharedLotImport } from '../import/batch-context.ts';
+import { TRACKING_END_STATUSES } from '../import/batch-snapshot.ts';
 import { type ImportRow, LOT_IN_FLIGHT_STATES } from '../import/import-rows.ts';
 import { useDocumentLifecycle } from '../tracking/document-lifecycle.tsx';
 import { useDocumentProcessingTracker } from '../tracking/status-tracking.tsx';
@@ -129,11 +130,16 @@ export function DocumentsHome({ matter, initial_creation_open = false, ...props 
   );
 }
 
-/** A file joins its matter as it arrives: until the first one does, an empty matter says that some are on their way. */
+/**
+ * A file joins its matter as it arrives: until the first one is read there, an empty matter says that some are on their
+ * way.
+ */
 function useMatterView(view?: InitialView, matter?: Matter): InitialView | undefined {
   const { subscribe, getSnapshot } = useSharedLotImport();
-  const is_awaited = ({ etat, relations }: ImportRow) =>
-    LOT_IN_FLIGHT_STATES.includes(etat) && relations.some(({ cible }) => cible.ref_id === matter?.id);
+  const is_unread = (id: string) => !TRACKING_END_STATUSES.includes(getSnapshot().statuts.get(id));
+  const is_awaited = ({ etat, document_id, relations }: ImportRow) =>
+    (LOT_IN_FLIGHT_STATES.includes(etat) || (document_id !== undefined && is_unread(document_id))) &&
+    relations.some(({ cible }) => cible.ref_id === matter?.id);
   const is_filling = useSyncExternalStore(subscribe, () => matter && getSnapshot().lot?.some(is_awaited));
   return useMemo(() => (view && is_filling ? { ...view, empty_key: FILLING_KEY } : view), [view, is_filling]);
 }

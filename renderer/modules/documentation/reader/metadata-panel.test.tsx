@@ -60,20 +60,29 @@ test('a tag is shown while it is being saved', async () => {
   await expect.element(page.getByText('baux')).toBeVisible();
 });
 
-test('a date that was saved without an answer is not said to have failed', async () => {
+test('what was saved without an answer is not said to have failed', async () => {
   const firm = await open_firm();
   const document_id = await firm.add_document();
   await render_screen(<DocumentMetaPanel documentId={document_id} />, { firm });
+  const expect_no_failure = async () => {
+    await expect.poll(() => QUERY_CLIENT.isMutating()).toBe(0);
+    await expect.element(page.getByText(/a échoué|pas enregistrée/)).not.toBeInTheDocument();
+  };
   lose_next_answer('documentation/modifier-date');
   await press('Modifier Date du document');
   const day = page.getByLabelText('Date de Date du document');
   await day.fill('2026-08-12');
   await userEvent.keyboard('{Enter}');
-  await expect.element(day).not.toBeInTheDocument();
-  await expect.element(day).toHaveFocus();
-  await userEvent.keyboard('{Escape}');
   await expect.element(page.getByText('12 août 2026')).toBeVisible();
-  await expect.element(page.getByText(/a échoué/)).not.toBeInTheDocument();
+  await expect_no_failure();
+  await expect.element(day).not.toBeInTheDocument();
+
+  lose_next_answer('classement/remplacer');
+  await press('Ajouter à Étiquettes');
+  await userEvent.keyboard('baux{Enter}{Tab}');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  await expect_no_failure();
+  await expect.element(page.getByText('baux')).toBeVisible();
 });
 
 test('a relation that was approved without an answer is no longer proposed', async () => {

@@ -97,7 +97,7 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
   const { plafond: cap, raisonVerrou: cap_lock } = useVocabularyCap(DOCUMENTS_TABLE_ID);
   const tag_cap = useTagVocabularyCap(DOCUMENTS_TABLE_ID);
   const tags = useTagSuggestions();
-  const matters = useDossiers().data;
+  const { data: matters, isPending: awaits_matters } = useDossiers();
   const create_matter = useCreateDossierLabel();
   const writes = useMetadataWrites(record, { categories: categories.map(taxonomy_item_label), cap });
 
@@ -135,7 +135,7 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
           onCreateOption: create_matter,
           createOptionVerb: t('documentation.document_meta_panel.create_matter'),
           // A matter that isn't read yet would be created again.
-          editable: matters !== undefined,
+          editable: !awaits_matters,
         }
       : column,
   );
@@ -176,7 +176,7 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
   const date_failure = failure(
     'documentation.document_meta_panel.date_change_failed',
     'meta-date-error',
-    writes.failures.date,
+    writes.date.error,
   );
   const matters_failure = failure(
     'documentation.document_meta_panel.matters_change_failed',
@@ -194,7 +194,7 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
       pied: failure(
         'documentation.document_meta_panel.metadata_edit_failed',
         'meta-taxonomy-error',
-        writes.failures.taxonomy,
+        writes.taxonomy.error,
       ),
     },
     classification: {

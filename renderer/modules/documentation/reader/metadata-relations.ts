@@ -60,11 +60,12 @@ export function useDocumentRelationAdd(
       lire_dossiers: () => client.ensureQueryData(matters_query(keys)),
       identifiant: row_identifier,
       async ecrire_liaison(_document_id, labels, edited) {
-        // Brings the cached matters up to date; if that fails, the write names the labels that it doesn't know.
-        await resolve_matter_labels(client, keys, labels).catch(() => undefined);
+        // Brings the cached matters up to date. If that fails, a label that the write doesn't know may well exist.
+        const read = await resolve_matter_labels(client, keys, labels).catch(as_error);
         const shown = latest_writes.current.record.dossiers.map(({ label }) => label);
         const after = apply_list_edit(shown, { before: dossiers_of(edited), after: labels });
-        return write_matters(latest_writes.current, after);
+        const written = await write_matters(latest_writes.current, after);
+        return written.ok || !(read instanceof Error) ? written : { ok: false, message: read };
       },
       creer_dossier,
     }),

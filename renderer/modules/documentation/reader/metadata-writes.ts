@@ -1,6 +1,5 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query';
 import { useRef } from 'react';
-import { same_value } from '#contract/kit/request-marks.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { classify_document, edit_document_labels } from '#renderer/app/clients/classification.ts';
 import type { WriterAdapters } from '#renderer/core/processes/types.ts';
@@ -41,10 +40,7 @@ export function useMetadataWrites(record: DocumentMeta, vocabulary: Vocabulary) 
     return client.invalidateQueries({ queryKey: keys.documentMeta(document_id) });
   }
 
-  // What each write began with.
-  const onMutate = () => record;
   const date = useMutation({
-    onMutate,
     mutationFn: ({ inputs, seen }: { inputs: Row; seen: Row | undefined }) => {
       const day = value_text(inputs.p_document_date);
       const value = day ? { date: day, precision: precision.current } : null;
@@ -53,7 +49,6 @@ export function useMetadataWrites(record: DocumentMeta, vocabulary: Vocabulary) 
     onSettled: () => refresh(keys.documentView(document_id)),
   });
   const taxonomy = useMutation({
-    onMutate,
     mutationFn: ({ inputs, field_key, seen }: { inputs: Row; field_key: string | undefined; seen: Row | undefined }) =>
       write_taxonomy(record, inputs, field_key, seen, vocabulary),
     // After a refusal too: a colleague may have filled the last free place.
@@ -112,14 +107,7 @@ export function useMetadataWrites(record: DocumentMeta, vocabulary: Vocabulary) 
     tags: record.tags,
     description: value_text(record.description),
   };
-  /** The failure of a write, until the value has changed: only its answer was lost, or somebody has written since. */
-  const failure_of = ({ error, context: began_with }: typeof date | typeof taxonomy, ...fields: string[]) =>
-    fields.every((field) => same_value(began_with?.[field], record[field])) ? error : null;
-  const failures = {
-    date: failure_of(date, KEYS.document_date, 'document_date_precision'),
-    taxonomy: failure_of(taxonomy, taxonomy.variables?.field_key ?? ''),
-  };
-  return { record, date, taxonomy, matters, failures, adapters, check_input, context };
+  return { record, date, taxonomy, matters, adapters, check_input, context };
 }
 
 /** Only the edited field is sent: the two others may have been changed by a colleague since the panel was loaded. */

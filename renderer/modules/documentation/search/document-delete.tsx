@@ -23,10 +23,9 @@ export function useDocumentDelete(): { requestDelete: RequestDelete; dialog: Rea
   const [target, set_target] = useState<NamedDocument | null>(null);
   const deletion = useMutation({
     mutationFn: delete_search_document,
-    onSuccess: () => {
-      void client.invalidateQueries();
-      set_target(null);
-    },
+    onSuccess: () => set_target(null),
+    // After a failure too: only the answer may have been lost, and the search would go on showing the document.
+    onSettled: () => void client.invalidateQueries(),
   });
 
   // An earlier request that comes late doesn't change which document the open dialog asks about.

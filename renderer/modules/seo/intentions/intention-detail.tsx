@@ -110,7 +110,11 @@ export function IntentionDetail({ intention }: { intention: SeoIntention }) {
       )}
       {nearest && <NearestPage {...nearest} />}
       <SeoErrorAlert slot="seo-intention-gate-error" error={gate.error} />
-      <SeoErrorAlert slot="seo-intention-transition-error" error={transition.error} />
+      {/* Only its answer may have been lost. */}
+      <SeoErrorAlert
+        slot="seo-intention-transition-error"
+        error={transition.variables?.to_statut === statut ? null : transition.error}
+      />
       <BriefRoutingPanel intention={intention} verdict={gate.data?.verdict} />
     </div>
   );

@@ -126,8 +126,8 @@ test('an intention is shown as it is stored when the answer to its change was lo
   await select('divorce');
   lose_next_answer('seo-intentions');
   await button('Abandonner').click();
-  await expect.element(text(/Erreur réseau lors de la transition/)).toBeVisible();
   await expect.element(button('Réactiver (→ idée)')).toBeVisible();
+  await expect.element(text(/Erreur réseau lors de la transition/)).not.toBeInTheDocument();
 });
 
 test('a conflict is heeded without a brief, or forced', async () => {

@@ -65,6 +65,8 @@ export function useClassificationColumns<Rule extends ClassificationRule>(
     placeholderData: keepPreviousData,
   });
   const read = read_query.isSuccess ? read_query.data : undefined;
+  // When only a later read fails, what is on screen stays, but cannot be edited.
+  const shown = read_query.data;
   const tags = useTagSuggestions(declarations.some(({ code }) => code === TYPE_ENTREE_LIBRE));
 
   const refresh_after = useCallback(
@@ -80,18 +82,18 @@ export function useClassificationColumns<Rule extends ClassificationRule>(
     [client, keys, table_key],
   );
 
-  const read_ids = useMemo(() => new Set(read?.record_ids), [read]);
+  const read_ids = useMemo(() => new Set(shown?.record_ids), [shown]);
   const awaits_values = ids.length > 0 && !ids.some((id) => read_ids.has(id));
 
   const values_by_node = useMemo(() => {
     const records = new Map<string, Record<string, string[]>>();
-    for (const { noeud_id, classement, libelle } of read?.values ?? []) {
+    for (const { noeud_id, classement, libelle } of shown?.values ?? []) {
       const key = classification_column_key(classement, mode);
       const columns = records.get(noeud_id);
       records.set(noeud_id, { ...columns, [key]: [...(columns?.[key] ?? []), libelle] });
     }
     return records;
-  }, [read, mode]);
+  }, [shown, mode]);
 
   const descriptors = useMemo(() => {
     function provenance_of(value: RecordClassificationValue): ValueProvenance {
@@ -116,7 +118,7 @@ export function useClassificationColumns<Rule extends ClassificationRule>(
     const unread = t('app.errors.database_access');
     return declarations.map((declaration): FieldDescriptor => {
       const provenances = new Map<string, Record<string, ValueProvenance>>();
-      for (const value of read?.values ?? []) {
+      for (const value of shown?.values ?? []) {
         if (value.classement !== declaration.code || !value.id || !value.provenance) continue;
         provenances.set(value.noeud_id, { ...provenances.get(value.noeud_id), [value.libelle]: provenance_of(value) });
       }
@@ -125,11 +127,11 @@ export function useClassificationColumns<Rule extends ClassificationRule>(
         awaits_values,
         ...(!read && { lockedReason: unread }),
         // A save removes what the editor no longer shows, so a record whose values are not read yet cannot be edited.
-        lockedFor: (row) => (read_ids.has(id_of(row)) ? null : unread),
+        lockedFor: (row) => (read && read_ids.has(id_of(row)) ? null : unread),
         provenance_valeurs_pour: (row) => provenances.get(id_of(row)),
       };
     });
-  }, [declarations, read, read_ids, awaits_values, tags, mode, announce_refusal, refresh_after, t]);
+  }, [declarations, read, shown, read_ids, awaits_values, tags, mode, announce_refusal, refresh_after, t]);
 
   /** Resolves to false when `key` is not one of these columns. */
   const save = useCallback(

@@ -132,7 +132,12 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
             emptyTitle={t('app.firm_table.empty_title')}
             emptyDescription={t('app.firm_table.empty_description')}
             // Before they are read, the file would hold no category and no tag.
-            exportable={is_exportable && !is_exporting && !classification_fields.some((field) => field.awaits_values)}
+            exportable={
+              is_exportable &&
+              !is_exporting &&
+              !read_query.isError &&
+              !classification_fields.some((field) => field.awaits_values)
+            }
             readAllRows={is_part ? read_all_rows : undefined}
             bodyHeight="fill"
           />

@@ -47,7 +47,16 @@ export function useNodeColumns({ table, fields, rows, config, selected_id, can_a
   const reads_all = !is_large || is_decisive || config.template !== 'table' || config.globalFilter.trim() !== '';
   const shown_ids = useMemo(() => (selected_id ? [...page_ids, selected_id] : page_ids), [page_ids, selected_id]);
   const classification = useClassificationColumns(table, reads_all ? all_ids : shown_ids);
-  const base = useMemo(() => [...fields, ...classification.descriptors], [fields, classification.descriptors]);
+  const { values_by_node, read_query } = classification;
+  /** The view depends on classifications of which only one page's are known yet. */
+  const is_incomplete = is_large && is_decisive && (read_query.isLoading || read_query.isPlaceholderData);
+  const base = useMemo(() => {
+    const classified = classification.descriptors;
+    return [
+      ...fields,
+      ...(is_incomplete ? classified.map((field) => ({ ...field, awaits_values: true })) : classified),
+    ];
+  }, [fields, classification.descriptors, is_incomplete]);
 
   const { ajout_pour } = useRelationAdder({
     ressource: table.id,
@@ -80,7 +89,6 @@ export function useNodeColumns({ table, fields, rows, config, selected_id, can_a
     return [...new Map(all.map((descriptor) => [descriptor.key, descriptor])).values()];
   }, [base, par_type_entite, par_type_relation, relation_columns]);
 
-  const { values_by_node, read_query } = classification;
   const { relations, cellules_incompletes, onPageRowsChange } = related;
   // Only the rows that receive something are copied: in a large table these are the rows of the page.
   const merged = useMemo(() => {
@@ -109,8 +117,7 @@ export function useNodeColumns({ table, fields, rows, config, selected_id, can_a
     catalogue,
     rows: merged,
     classification,
-    /** The view depends on classifications of which only one page's are known yet. */
-    is_incomplete: is_large && is_decisive && (read_query.isLoading || read_query.isPlaceholderData),
+    is_incomplete,
     related,
     relations_pending: related.applicabilite.data === undefined,
     relation_visibility: visibility,

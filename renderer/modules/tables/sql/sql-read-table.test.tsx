@@ -290,3 +290,20 @@ test('the inspector follows the active row and the ticked ones, and forgets the 
   await expect.element(tick).not.toBeChecked();
   expect(processes()).toBeNull();
 });
+
+test('a list that is shown as empty stays so while it is read again', async () => {
+  const lire = vi.fn(async (): Promise<Row[]> => []);
+  await show(lire);
+  const empty = page.getByText('Aucun document');
+  await expect.element(empty).toBeVisible();
+  const trash = page.getByRole('button', { name: 'Corbeille' });
+  await trash.click();
+  await expect.element(page.getByText('Corbeille vide')).toBeVisible();
+  await trash.click();
+  await expect.element(empty).toBeVisible();
+  const shown = empty.element();
+  lire.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 100, [])));
+  await QUERY_CLIENT.refetchQueries({ type: 'active' });
+  expect(lire).toHaveBeenCalledTimes(3);
+  expect(shown.isConnected).toBe(true);
+});

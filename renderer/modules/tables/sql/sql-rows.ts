@@ -51,8 +51,10 @@ export function useSqlRows(table_id: string, source: SqlReadFacade, mode: TrashM
   useRefreshOnReturn(query);
 
   const { refetch } = query;
-  // What an earlier visit found empty may have been filled since.
-  const may_be_filled = query.isError || (query.isFetching && !query.isFetchedAfterMount);
+  const [settled_key, set_settled_key] = useState<QueryKey>();
+  if (!query.isFetching && settled_key !== key) set_settled_key(key);
+  // What an earlier visit found empty may have been filled since. Later reads leave what is on screen.
+  const may_be_filled = query.isError || (query.isFetching && settled_key !== key);
   const read_rows = query.data?.length === 0 && may_be_filled ? undefined : query.data;
   const rows = is_read ? read_rows : source.rows;
   const error = is_read ? query.error : null;
