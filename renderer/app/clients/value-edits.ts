@@ -59,8 +59,8 @@ export function replace_values<Result>(
         return written;
       }
       const stored = stored_values_for(marks);
-      // Asked again, the back end says whether it has the value already.
-      if (attempt === 1 && is_unanswered(marks)) continue;
+      // Asked again, the back end says whether it has the value already. Without a mark, it would replace a colleague's.
+      if (attempt === 1 && is_seen && is_unanswered(marks)) continue;
       if (!stored || attempt === ATTEMPTS_MAX) return written;
       const is_all_known = Object.keys(edit.changes).every((name) => is_among(known[name], stored[name], edit));
       if (!is_all_known) known_values.delete(place);

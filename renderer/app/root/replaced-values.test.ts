@@ -297,3 +297,14 @@ test('corrections that never arrived are sent again without a question, unless a
   await edit_offline(['Bail signé', 'Bial'], ['Bail résilié', 'Bail mixte']);
   await expect(edit('Bail résilié', 'Bail mixte')).rejects.toBeInstanceOf(ValueConflict);
 });
+
+test('what replaces an unknown value is not sent again by itself over that of a colleague', async () => {
+  const id = await document_id();
+  const network = vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async () => {
+    await in_firm((tx) => tx.run('update documents set title = $2 where id = $1', [id, 'Bail signé']));
+    throw new TypeError('Failed to fetch');
+  });
+  await expect(edit_document_title(id, 'Bail mixte', undefined)).rejects.toThrow();
+  network.mockRestore();
+  expect(await meta()).toMatchObject({ title: 'Bail signé' });
+});
