@@ -219,8 +219,10 @@ test('a new version is typed, survives a refusal and a failed send, and a reload
   await see(page.locator('[data-slot="ingest-plan-cout-lot"]')).toContainText('Coût estimé du dépôt');
   await page.keyboard.press('Escape');
 
-  await page.route('**/ingest-document', (route) => route.abort(), { times: 1 });
+  await page.route('**/ingest-document', (route) => route.abort());
   await wizard.getByRole('button', { name: 'Publier la version' }).click();
+  await see(wizard.getByRole('button', { name: 'Réessayer' })).toBeVisible();
+  await page.unroute('**/ingest-document');
   await wizard.getByRole('button', { name: 'Réessayer' }).click();
   await see(wizard).toHaveCount(0);
   await see(page.locator('[data-slot="documents-suivi"]')).toHaveCount(0, BATCH_END);

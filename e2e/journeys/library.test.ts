@@ -61,9 +61,10 @@ test('a document is renamed in its cell, then described and filed in a new matte
   await page.locator('textarea:focus').fill('Neuf ans.');
   // A write that fails, however late, keeps what was typed.
   const refuse_late = (route: Route) => setTimeout(300).then(() => route.abort());
-  await page.route('**/update_document_taxonomy', refuse_late, { times: 1 });
+  await page.route('**/update_document_taxonomy', refuse_late);
   await page.keyboard.press('Control+Enter');
   await see(sheet.getByRole('alert')).toContainText('a échoué');
+  await page.unroute('**/update_document_taxonomy');
   await see(sheet.getByRole('alert')).not.toContainText('fetch');
   await see(page.locator('textarea:focus')).toHaveValue('Neuf ans.');
   await sheet.getByText('Résumé (IA)').click();

@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { button } from '#e2e/component/find-elements.ts';
 import { hold_requests } from '#e2e/component/hold-requests.ts';
+import { lose_next_answer } from '#e2e/component/lost-answer.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import { price_list_loaded, reset_price_list } from '#renderer/app/clients/model-prices.ts';
@@ -80,6 +81,12 @@ test('the platform key goes off through its confirmation, and on at once', async
   await toggle.click();
   await expect.element(toggle).toBeChecked();
   await slot_text('cle-plateforme-alerte').toBeUndefined();
+
+  lose_next_answer('set_cle_plateforme_ia');
+  await toggle.click();
+  await button('Désactiver').click();
+  await expect.element(button('Désactiver')).not.toBeInTheDocument();
+  await expect.element(toggle).not.toBeChecked();
 });
 
 test('a server without keys of its own promises none, in the table or before a deletion', async () => {

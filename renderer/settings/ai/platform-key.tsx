@@ -50,6 +50,8 @@ export function PlatformKeySwitch({ flag, offer, credentials, lock, onOutcome }:
   });
 
   const is_active = platform_key_state(flag);
+  // Only the answer was lost, or a colleague has done it: there is nothing left to ask.
+  if (is_confirming && is_active === false && !is_disabling) set_confirming(false);
   const is_locked = switch_on.isPending || !flag.isSuccess;
   const { usagesSansCle, usagesParChoixSeulement } = useMemo(() => uncovered_usages(credentials ?? []), [credentials]);
   const usages = usage_labels(usagesSansCle).join(', ');
