@@ -73,7 +73,8 @@ async function send_function<Q extends z.ZodType<object, object>>(
   const refusal = answer.error === null ? undefined : await read_invoke_error_body(answer.error);
   const is_answered = answer.error === null || refusal !== undefined;
   note(is_answered);
-  if (!is_answered) note_no_answer(marks_in(options.headers));
+  // Nobody waits for a second attempt after a time limit.
+  if (!is_answered && !options.signal?.aborted) note_no_answer(marks_in(options.headers));
   note_stored_value(marks_in(options.headers), refusal?.details);
   return answer;
 }
