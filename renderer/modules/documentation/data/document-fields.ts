@@ -77,6 +77,7 @@ const DOCUMENT_FIELD_OVERRIDES: Readonly<Record<string, FieldOverride>> = {
   themes: locked('documentation.document_fields.themes_locked'),
   categories_primary: {
     ...locked('documentation.document_fields.categories_locked'),
+    hierarchical: true,
     icon: Icon.Star,
     maxSelected: CATEGORIES_MAX_SELECTED,
     capDisplay: 'hard',

@@ -71,7 +71,6 @@ export function useDocumentsFieldEditing() {
         createOptionVerb: t('documentation.documentation_home.create_matter'),
       },
       [KEYS.categories_primary]: {
-        hierarchical: true,
         editable: category_lock === undefined,
         lockedReason: category_lock,
         dynamicOptions: has_vocabulary ? categories.map(category_option) : undefined,
