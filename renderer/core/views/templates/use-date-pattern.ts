@@ -1,6 +1,7 @@
 import { useCallback, useMemo } from 'react';
 import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
 import { on_local_clock } from '../model/calendar-days.ts';
+import { useQuarterHours } from '../model/date-context.ts';
 import { format_date_pattern } from '../model/date-patterns.ts';
 import type { DatePattern } from '../model/types.ts';
 import { useViewSettings } from '../model/view-settings.ts';
@@ -17,8 +18,10 @@ export type WriteDate = (value: unknown, with_time?: boolean) => string;
 
 export function useWriteDate(): WriteDate {
   const { dateFormat } = useAppearanceOrDefaults();
+  const quarter_hour = useQuarterHours(dateFormat.relative);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: words such as "aujourd’hui" follow the clock
   return useCallback(
     (value, with_time) => format_date_pattern(on_local_clock(value), dateFormat, with_time),
-    [dateFormat],
+    [dateFormat, quarter_hour],
   );
 }
