@@ -76,6 +76,11 @@ test('categories come from the firm’s plan, within its cap; those that a docum
   await expect(replace([ENVIRONMENT, CHILDREN, INSURANCE])).rejects.toMatchObject({
     code: 'PLAFOND_CLASSEMENT_DEPASSE',
   });
+  // The cap has been lowered since it was read.
+  const too_many = { categoriesPrimary: [ENVIRONMENT, CHILDREN, INSURANCE] };
+  expect(await classification.classify_document(id, too_many, await labels_of(), 3)).toMatchObject({
+    error: { code: 'PLAFOND_CLASSEMENT_DEPASSE' },
+  });
   await replace([ENVIRONMENT, CHILDREN]);
   await expect(replace([])).rejects.toThrow(/doit garder au moins une Catégorie/);
   expect(await classify(id, { categoriesPrimary: [] }, [CHILDREN])).toBe('Au moins une Catégorie est requise.');

@@ -37,6 +37,7 @@ import {
   capability_error_from_message,
   make_capability_error,
 } from '../errors/capability-error.ts';
+import { canonical_error_code } from '../errors/error-codes.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
 import { RefusedCall, refused_call } from '../errors/refused-call.ts';
 import { invoke_function, post_procedure } from './function-calls.ts';
@@ -191,7 +192,9 @@ function categories_fault(
 }
 
 function replacement_error(error: unknown): CapabilityErrorInfo {
-  if (error instanceof ClassementError) return taxonomy_error({ message: error.message });
+  if (error instanceof ClassementError) {
+    return Object.assign(taxonomy_error({ message: error.message }), { code: canonical_error_code(error.code) });
+  }
   if (error instanceof ZodError) return taxonomy_error({ code: '22023' });
   return make_capability_error('internal_error', describe_message('app.taxonomy.classification_failed'));
 }

@@ -115,7 +115,10 @@ export async function invoke_function<Q extends z.ZodType<object, object>, A ext
   signal?: AbortSignal,
   headers?: PostOptions['headers'],
 ): Promise<z.output<A>> {
-  const { data, error } = await post_function(call, call.request.parse(request), { signal, headers });
+  const sent = call.request.safeParse(request);
+  // By its code, a request that was not sent is told from an answer that breaks its contract.
+  if (!sent.success) throw Object.assign(sent.error, { code: 'invalid_input' });
+  const { data, error } = await post_function(call, sent.data, { signal, headers });
   if (error) throw error;
   return call.response.parse(data);
 }

@@ -9,6 +9,12 @@ import {
 import { canonical_error_code } from '../errors/error-codes.ts';
 
 export const NO_RIGHT_CODE = '42501';
+/** Any other code of a procedure is a failure. */
+const REFUSALS = new Map([
+  [NO_RIGHT_CODE, 'no_tenant'],
+  // By a rule: a store that still holds files, for one, is not deleted.
+  ['22023', 'invalid_input'],
+]);
 
 type DatabaseError = { code?: string; message?: string; details?: string | null };
 
@@ -20,7 +26,7 @@ export function is_missing_setting_error(code: string): boolean {
 /** Why a table could not be read, or a procedure was refused. */
 export function database_call_error({ code, message, details }: DatabaseError): CapabilityErrorInfo {
   const is_denied = code === NO_RIGHT_CODE;
-  const canonical = is_denied ? 'no_tenant' : 'internal_error';
+  const canonical = REFUSALS.get(code ?? '') ?? 'internal_error';
   // Without a code, the message comes from the browser or from another server.
   if (code && message) {
     const error = capability_error_from_message(canonical, message);

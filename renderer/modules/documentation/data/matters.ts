@@ -50,7 +50,7 @@ export async function rpc_creer_dossier(label: string): Promise<CallResult<Matte
   const row: unknown = is_list(data) ? data[0] : undefined;
   if (error || !is_record(row)) {
     const message = error?.message || translate('app.matters.create_failed');
-    return { ok: false, error: { code: error?.code || 'unknown', message } };
+    return { ok: false, error: { code: error?.code || 'network_error', message } };
   }
   return { ok: true, value: { id: String(row.dossier_id), label: p_label, noeud_id: String(row.noeud_id) } };
 }
@@ -66,7 +66,7 @@ export async function rpc_set_document_dossiers(
   if (!error) return { ok: true, value: undefined };
   // Without an answer there is no code, and the message is the browser's own English text.
   const message = error.code ? error.message : translate('core.entity_actions.menu_network');
-  return { ok: false, error: { code: error.code || 'unknown', message } };
+  return { ok: false, error: { code: error.code || 'network_error', message } };
 }
 
 /** Labels are compared without case; those that name no matter come back as they were given. */
