@@ -138,6 +138,30 @@ test('a block starts as its view is defined, and hands what is set in it to the 
   await expect.poll(shown_titles).toHaveLength(3);
 });
 
+test('a block follows the rows of its view, and comes back with the look that it was given until the view changes', async () => {
+  const block = (key: string, config: object) => (
+    <SampleView key={key} fullscreen={false} persistSession={false} rowsFollowConfig config={config} />
+  );
+  const screen = await render_screen(block('first', { globalFilter: 'rural' }));
+  await expect.poll(shown_titles).toEqual(['Bail rural']);
+  await screen.rerender(block('first', { globalFilter: 'bail' }));
+  await expect.poll(shown_titles).toEqual(['Bail commercial', 'Bail rural']);
+
+  await page.getByRole('columnheader', { name: 'Pages' }).getByRole('button').first().click();
+  await expect.poll(shown_titles).toEqual(['Bail rural', 'Bail commercial']);
+  await show_criteria();
+  await button('Rechercher dans le tableau').click();
+  await userEvent.keyboard('comm');
+  await expect.poll(shown_titles).toEqual(['Bail commercial']);
+  await screen.rerender(block('first', { globalFilter: 'cession' }));
+  await expect.poll(shown_titles).toEqual(['Bail commercial']);
+
+  await screen.rerender(block('back', { globalFilter: 'cession' }));
+  await expect.poll(shown_titles).toEqual(['Acte de cession']);
+  await screen.rerender(block('saved', { globalFilter: 'bail' }));
+  await expect.poll(shown_titles).toEqual(['Bail commercial', 'Bail rural']);
+});
+
 test('in server mode the toolbar edits the server’s filter and offers nothing else', async () => {
   const serverFilter = { fields: FIELDS, tree: OPEN_ONLY, onTreeChange: vi.fn() };
   const props = { fullscreen: false, serverAggregate: true, primaryAction: <i>Ajouter</i> };

@@ -91,7 +91,12 @@ const DOCUMENT_FIELD_OVERRIDES: Readonly<Record<string, FieldOverride>> = {
     provenance_valeurs_pour: (row) => listed_proposals(row, 'tags'),
   },
   categories_source: { ...locked('documentation.document_fields.categories_source_locked'), icon: Icon.Origin },
-  dossiers: { editable: true, icon: Icon.Folder, chip_title_key: 'documentation.document_fields.matter_chip' },
+  dossiers: {
+    editable: true,
+    videsEnDernier: true,
+    icon: Icon.Folder,
+    chip_title_key: 'documentation.document_fields.matter_chip',
+  },
   created_at: { locked_key: 'documentation.document_fields.system_timestamp_locked' },
   processed_at: { locked_key: 'documentation.document_fields.system_timestamp_locked' },
   updated_at: { locked_key: 'documentation.document_fields.updated_at_locked' },

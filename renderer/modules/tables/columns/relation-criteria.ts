@@ -5,7 +5,13 @@ import { relations_colonne } from '#renderer/app/clients/relations.ts';
 import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
 import { table_of_relation_key } from '#renderer/core/records/relations/relation-cells.ts';
 import { collect_conditions } from '#renderer/core/views/model/filter-apply.ts';
-import type { FieldDescriptor, FilterCondition, FilterTree, SortSpec } from '#renderer/core/views/model/types.ts';
+import type {
+  FieldDescriptor,
+  FilterCondition,
+  FilterTree,
+  SortSpec,
+  ViewConfig,
+} from '#renderer/core/views/model/types.ts';
 
 /** A question that the back end answers for a whole relation column. "tri" lists, in order, the rows with a relation. */
 export type RelationColumnCriterion = { table: string; operation: 'tri' | 'contient' | 'lie_a'; valeur: string };
@@ -65,6 +71,15 @@ export function relation_column_query(keys: QueryKeys, ressource: string, { tabl
       return answer.value;
     },
   };
+}
+
+/** The columns that a view filters, sorts, groups or charts by. */
+export function criterion_keys(config: ViewConfig): string[] {
+  return [
+    ...collect_conditions([], config.filterTree, false).map(({ field }) => field),
+    ...[...config.sorts, ...config.groupKeys].map(({ key }) => key),
+    ...[config.pivotKey, config.chartCategoryKey, config.chartSplitKey].flatMap((key) => key ?? []),
+  ];
 }
 
 /** Returns a function that starts each task once the one before has settled. */

@@ -19,6 +19,7 @@ import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
 import { useRelationAdder } from '../columns/relation-adder.ts';
 import { useRelationColumnReads } from '../columns/relation-columns.ts';
+import { criterion_keys } from '../columns/relation-criteria.ts';
 import type { CommitCell, SqlReadTableProps } from './sql-table-props.ts';
 
 type Fields = readonly FieldDescriptor[];
@@ -43,6 +44,10 @@ export function has_relation_columns({ disposition_colonnes }: TableDeclaration)
   return layout.some((item) => 'group' in item && item.source === 'applicable_relations');
 }
 
+function names_relation_column({ champs_sql = [] }: TableDeclaration, config: ViewConfig): boolean {
+  return criterion_keys(config).some((key) => table_of_relation_key(key) && !champs_sql.some((own) => own.key === key));
+}
+
 /** The declared, run-time, process and relation columns of a SQL table, for one state of its view. */
 export function useSqlColumns(props: SqlReadTableProps, config: ViewConfig, in_trash: boolean, commit: CommitCell) {
   const { table, relations, mode = 'complet' } = props;
@@ -50,12 +55,14 @@ export function useSqlColumns(props: SqlReadTableProps, config: ViewConfig, in_t
   const locale = useLocale();
   const is_drawn = props.render_view === undefined;
   const layout = table.disposition_colonnes?.layout ?? NONE;
-  const has_relations = is_drawn && has_relation_columns(table);
+  // A block has them only where its view needs them, and shows those that the view names.
+  const is_needed = is_drawn || names_relation_column(table, config);
+  const has_relations = is_needed && has_relation_columns(table);
 
   const surcharges = useMemo(() => relations?.surcharges?.(commit), [relations, commit]);
   const libelle = useCallback((row: Row) => relations?.libelle?.(row) ?? localized(table.labels), [relations, table]);
   const { ajout_pour } = useRelationAdder({ ressource: table.id, identifiant: string_row_id, libelle, surcharges });
-  const can_add = has_relations && mode === 'complet';
+  const can_add = is_drawn && has_relations && mode === 'complet';
   const adder = useMemo(() => (can_add ? { ajout_pour } : undefined), [can_add, ajout_pour]);
 
   const { declared, extra, processes, associated } = useMemo(() => {
@@ -80,8 +87,8 @@ export function useSqlColumns(props: SqlReadTableProps, config: ViewConfig, in_t
       relation_table_descriptors(
         tables.filter(({ id }) => !associated.includes(id)),
         adder,
-      ),
-    [associated, adder],
+      ).map((column) => ({ ...column, defaultHidden: !is_drawn })),
+    [associated, adder, is_drawn],
   );
   const natures = has_relations ? table.natures : NONE;
   const related = useRelationsLignes(table.id, natures, build_relation_columns, template, config.columnVisibility);

@@ -70,13 +70,18 @@ export type RowMenu = {
 /** `appliquer` returns false when the table has no view of that id. */
 export type ViewsHandle = { active_id: string; appliquer(view_id: string): boolean };
 
+/** What a block shows, for the configuration that it last gave to `onConfigChange`. No part of the rows passes for all. */
 export type LoadedTable = {
   descriptors: readonly FieldDescriptor[];
   rows: readonly Row[] | undefined;
   isLoading: boolean;
   isError: boolean;
   errorMessage: string | undefined;
-  onRetry: () => void;
+  onRetry: (() => void) | undefined;
+  evaluateFilters: (tree: FilterTree) => FilterTree;
+  sourceNotice: ReactNode;
+  onConfigChange: (config: ViewConfig) => void;
+  onPageRowsChange: (ids: string[]) => void;
 };
 
 /** Keep the objects and functions stable between renders: columns, rows and inspector panels are rebuilt from them. */
