@@ -305,6 +305,19 @@ test('an assistant isn’t told that there is nothing, or nothing more, when it 
   const empty = await assistant.client.callTool({ name: 'notebook_zelu_list_rows', arguments: part_of_a_value });
   expect(empty.content).toMatchObject([{}, { text: expect.stringContaining('valeur entière') }]);
 
+  await notebook('add_column', { table_id, label: 'Client', field_type: 'text' });
+  const before = await found('motifs');
+  for (const client of ['Zoé', 'Émile', 'alain']) {
+    await notebook('create_row', { table_id, payload: { client, motifs: [] } });
+  }
+  const sorted = await notebook('list_rows', { table_id, sort_key: 'client', limit: 3 });
+  expect(sorted.rows.map((row: { payload: { client: string } }) => row.payload.client)).toEqual([
+    'alain',
+    'Émile',
+    'Zoé',
+  ]);
+  expect(await found('motifs')).toBe(before + 3);
+
   const documents = ['Loyer', 'Charges'].map((kind) => ({
     title: `Quittance ${kind}`,
     content_markdown: `${kind} payés.`,

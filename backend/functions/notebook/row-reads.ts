@@ -36,7 +36,13 @@ const as_typed = (json: string) =>
 const to_the_minute = (json: string) =>
   `regexp_replace(heures_en_france(${json}, '${FIRM_ZONE}')::text, '(T\\d\\d:\\d\\d)[^"]*', '\\1', 'g')::jsonb`;
 
-/** Sorts on the JSON values, so numbers are sorted numerically. */
+/** A value as its cell writes it, null where it was emptied: an empty text or list may be left. */
+const as_shown = (json: string) => `nullif(btrim(translate(${json} #>> '{}', '["]', '')), '')`;
+
+/** As the screens sort: numbers by their value, texts whatever their accents and capitals, empty ones last. */
+const in_order = (json: string) =>
+  `case jsonb_typeof(${json}) when 'number' then ${json} else to_jsonb(unaccent(lower(${as_shown(json)}))) end`;
+
 export const list_rows = define_operation({
   ...NOTEBOOK_LIST_ROWS_CALL,
   rights: 'member',
@@ -55,12 +61,13 @@ export const list_rows = define_operation({
   const has_hours = (key: string | null | undefined) =>
     columns.some(({ code, field_type }) => code === key && field_type === 'timestamp');
   const compared = has_hours(filter_key) ? to_the_minute : as_typed;
-  const sorted = has_hours(sort_key) ? to_the_minute('payload -> $5::text') : 'payload -> $5::text';
+  const sorted = has_hours(sort_key) ? to_the_minute('payload -> $5::text') : in_order('(payload -> $5::text)');
   const direction = sort_desc ? 'desc' : 'asc';
   const rows = await tx.rows<NotebookRow>(
     `select ${ROW_COLUMNS} from table_rows
      where table_id = $1 and (deleted_at is null or $2) and (
-       $3::text is null or case when $4::jsonb is null then payload -> $3 is null else ${compared('payload -> $3')} @> ${compared('$4::jsonb')} end
+       $3::text is null or case when $4::jsonb is null then ${as_shown('(payload -> $3)')} is null
+         else ${compared('payload -> $3')} @> ${compared('$4::jsonb')} end
      )
      order by ${sorted} ${direction} nulls last, created_at ${direction}, id limit $6 offset $7`,
     [table_id, include_trashed, filter_key, filter_value ?? null, sort_key, limit + 1, offset],
