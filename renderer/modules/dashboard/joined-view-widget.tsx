@@ -55,7 +55,8 @@ export function JoinedViewWidget({ table, read, data, ...widget }: JoinedViewPro
       {...widget}
       {...state}
       descriptors={descriptors}
-      data={state.isError || state.isLoading ? undefined : columns.rows}
+      data={columns.rows}
+      sourceNotice={!state.isLoading && !state.isError && columns.criteria_notice}
       onConfigChange={set_config}
       onPageRowsChange={columns.related.onPageRowsChange}
     />

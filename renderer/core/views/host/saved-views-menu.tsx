@@ -24,7 +24,10 @@ export type SavedViewsMenuProps = ViewDisplayProps &
     resourceKind?: string;
     /** Required with `resourceKind`. */
     descriptors?: readonly FieldDescriptor[];
-    /** Whose working state is cleared when the saved definition must win again; the signed-in user by default. */
+    /**
+     * Whose working state is cleared when the saved definition must win again; the signed-in user by default. Null where
+     * none is kept: that of the table's own screen stays.
+     */
     session_identity?: ViewStateIdentity | null;
     state: ViewConfig;
     onApply: (config: ViewConfig, view?: SavedViewDescriptor) => void;
@@ -86,7 +89,7 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
     const defined = adapter_config?.(active.config) ?? active.config;
     return view_configs_differ(current, with_shown_keys(defined, descriptors));
   }, [current, active, adapter_config, descriptors]);
-  const identity = session_identity ?? own_identity;
+  const identity = session_identity === undefined ? own_identity : session_identity;
   /** The active view as it was when its working state began, which may have been at an earlier visit. */
   const [begun, set_begun] = useState<Pick<SavedViewDescriptor, 'id' | 'config'>>();
   if (begun?.id !== active?.id) {

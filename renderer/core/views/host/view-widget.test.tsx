@@ -138,12 +138,14 @@ test('a block starts as its view is defined, and hands what is set in it to the 
   await expect.poll(shown_titles).toHaveLength(3);
 });
 
-test('a block follows the rows of its view, and comes back with the look that it was given until the view changes', async () => {
+test('a block follows its view but for what is set in it, and comes back with the look that it was given until the view changes', async () => {
   const block = (key: string, config: object) => (
     <SampleView key={key} fullscreen={false} persistSession={false} rowsFollowConfig config={config} />
   );
   const screen = await render_screen(block('first', { globalFilter: 'rural' }));
   await expect.poll(shown_titles).toEqual(['Bail rural']);
+  await screen.rerender(block('first', { globalFilter: 'bail', sorts: [{ key: 'pages', desc: false }] }));
+  await expect.poll(shown_titles).toEqual(['Bail rural', 'Bail commercial']);
   await screen.rerender(block('first', { globalFilter: 'bail' }));
   await expect.poll(shown_titles).toEqual(['Bail commercial', 'Bail rural']);
 
@@ -155,11 +157,17 @@ test('a block follows the rows of its view, and comes back with the look that it
   await expect.poll(shown_titles).toEqual(['Bail commercial']);
   await screen.rerender(block('first', { globalFilter: 'cession' }));
   await expect.poll(shown_titles).toEqual(['Bail commercial']);
+  const closed = { field: 'status', operator: 'is', value: 'closed' };
+  const filterTree = { id: 'root', conjunction: 'and', children: [{ id: 'c', ...closed }] };
+  await screen.rerender(block('first', { filterTree }));
+  await expect.poll(shown_titles).toEqual([]);
 
-  await screen.rerender(block('back', { globalFilter: 'cession' }));
-  await expect.poll(shown_titles).toEqual(['Acte de cession']);
-  await screen.rerender(block('saved', { globalFilter: 'bail' }));
-  await expect.poll(shown_titles).toEqual(['Bail commercial', 'Bail rural']);
+  await screen.rerender(block('back', { globalFilter: 'bail' }));
+  await expect.poll(shown_titles).toEqual(['Bail rural', 'Bail commercial']);
+  await screen.rerender(block('back', { globalFilter: 'a' }));
+  await expect.poll(shown_titles).toContain('Acte de cession');
+  await screen.rerender(block('saved', { globalFilter: 'a' }));
+  await expect.poll(shown_titles).toEqual(['Bail commercial', 'Acte de cession', 'Bail rural']);
 });
 
 test('in server mode the toolbar edits the server’s filter and offers nothing else', async () => {

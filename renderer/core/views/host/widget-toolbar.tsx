@@ -53,7 +53,7 @@ export function WidgetToolbar({ widget, state, derived, serverMode, viewName }: 
 }
 
 function WidgetViewsMenu({ widget, state, derived }: Pick<WidgetToolbarProps, 'widget' | 'state' | 'derived'>) {
-  const { data, descriptors, evaluateFilters, typeDeTable, exportable = true } = widget;
+  const { data, descriptors, evaluateFilters, typeDeTable, exportable = true, persistSession = true } = widget;
   const { config } = state;
   const { columnVisibility, columnOrder, unmergedFieldKeys, hiddenIconFieldKeys } = config;
   const { onSettingsChange, onTableDisplayChange, onHiddenIconsChange } = state.handlers.menu;
@@ -68,14 +68,14 @@ function WidgetViewsMenu({ widget, state, derived }: Pick<WidgetToolbarProps, 'w
   return (
     <SavedViewsMenu
       resourceKind={widget.resourceKind}
-      session_identity={state.identity}
+      session_identity={persistSession === true ? state.identity : null}
       descriptors={descriptors}
       state={config}
       onApply={state.apply}
       onFollow={state.handlers.merge}
       systemViews={widget.systemViews}
       activeViewId={state.view_id}
-      onExport={exportable && !widget.isLoading ? export_view : undefined}
+      onExport={exportable && !widget.isLoading && !widget.isError ? export_view : undefined}
       settings={derived.settings}
       onSettingsChange={onSettingsChange}
       tableDisplay={config.tableDisplay}

@@ -28,14 +28,12 @@ export function block_state(
   const failed = reads.filter(({ error }) => error);
   const isError = failed.length + unanswered.length > 0;
   const [first] = failed;
-  function retry() {
-    for (const { refetch } of failed) void refetch();
-    for (const { reessayer } of unanswered) reessayer?.();
-  }
+  // A limit that was reached is still there at the next attempt.
+  const retries = [...failed.map(({ refetch }) => refetch), ...unanswered.flatMap(({ reessayer }) => reessayer ?? [])];
   return {
     isLoading: !isError && (is_reading || answers.some(({ statut }) => statut === 'calcul')),
     isError,
     errorMessage: first?.error ? failure_text(first.error, t) : unanswered[0]?.message,
-    onRetry: isError ? retry : undefined,
+    onRetry: retries.length > 0 ? () => retries.forEach((retry) => void retry()) : undefined,
   };
 }

@@ -77,15 +77,17 @@ function lent_table({ config, columns, categories, read, rows, follow_config }: 
   const reads = [
     { error: read.is_whole ? null : read.error, refetch: read.retry },
     { error: relations_pending ? related.applicabilite.error : null, refetch: related.applicabilite.refetch },
+    ...categories.failed,
   ];
-  const is_reading = !read.is_whole || relations_pending || categories.is_awaited;
+  const is_reading = !read.is_whole || relations_pending || categories.is_awaited || categories.failed.length > 0;
   const state = block_state(config.filterTree, descriptors, reads, is_reading, t);
   return {
     ...state,
     descriptors,
-    rows: state.isError || state.isLoading ? undefined : rows,
+    rows,
     evaluateFilters: categories.evaluate,
-    sourceNotice: categories.failed.length > 0 && <CategoryFilterAlert reads={categories.failed} />,
+    // All conditions are answered by then: it tells of the sorts.
+    sourceNotice: !state.isLoading && !state.isError && columns.criteria_notice,
     onConfigChange: follow_config,
     onPageRowsChange: related.onPageRowsChange,
   };

@@ -70,7 +70,10 @@ export type RowMenu = {
 /** `appliquer` returns false when the table has no view of that id. */
 export type ViewsHandle = { active_id: string; appliquer(view_id: string): boolean };
 
-/** What a block shows, for the configuration that it last gave to `onConfigChange`. No part of the rows passes for all. */
+/**
+ * What a block shows, for the configuration that it last gave to `onConfigChange`. No part of the rows passes for all:
+ * while `isLoading` or `isError` is set, they are only there for the values that the filter panel offers.
+ */
 export type LoadedTable = {
   descriptors: readonly FieldDescriptor[];
   rows: readonly Row[] | undefined;
