@@ -2,8 +2,9 @@ import { useMemo, useState } from 'react';
 import { useStableByJson } from '#renderer/core/records/slots/stable-json.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { ViewWidgetProps } from '#renderer/core/views/host/widget-props.ts';
-import { find_field } from '#renderer/core/views/model/field-descriptor.ts';
+import { find_field, is_column_visible } from '#renderer/core/views/model/field-descriptor.ts';
 import type { ViewConfig } from '#renderer/core/views/model/types.ts';
+import type { SavedViewDescriptor } from '#renderer/core/views/saved/saved-views.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import type { GeneratedTable } from '#renderer/manifest/declared-modules.ts';
 import { block_state } from '#renderer/modules/tables/columns/block-state.ts';
@@ -15,16 +16,23 @@ import type { GeneratedTableData } from '#renderer/modules/tables/generated/use-
 type JoinedViewProps = Omit<ViewWidgetProps, 'data'> & {
   table: GeneratedTable;
   read: GeneratedTableData;
+  /** Those that may be chosen in the block. */
+  views: readonly SavedViewDescriptor[];
   config: ViewConfig;
   data: readonly GeneratedRow[] | undefined;
 };
 
-/** A view of an entity table, with the classification and relation columns that its criteria or its search need. */
-export function JoinedViewWidget({ table, read, data, ...widget }: JoinedViewProps) {
+/** A view of an entity table, with the classification and relation columns that its criteria or its own search need. */
+export function JoinedViewWidget({ table, read, views, data, ...widget }: JoinedViewProps) {
   const { descriptors: fields } = widget;
   const t = useTranslate();
   const [config, set_config] = useState(widget.config);
-  const is_searched = table.classification.length > 0 && config.globalFilter.trim() !== '';
+  // What is typed in the block is looked for in the columns that it has: others would come in at the first letter.
+  const { globalFilter } = config;
+  const is_searched =
+    table.classification.length > 0 &&
+    globalFilter.trim() !== '' &&
+    views.some((view) => view.config.globalFilter === globalFilter);
   const needed = useStableByJson(criterion_keys(config).filter((key) => !find_field(fields, key)));
   const is_joined = read.profil.data !== undefined && (is_searched || needed.length > 0);
   const joined = useMemo(() => (is_joined ? table : { ...table, classification: [], natures: [] }), [table, is_joined]);
@@ -49,6 +57,9 @@ export function JoinedViewWidget({ table, read, data, ...widget }: JoinedViewPro
   ];
   const is_joining =
     is_joined && (columns.relations_pending || columns.is_incomplete || columns.classification.read_query.isLoading);
+  const shows_relations = descriptors.some(
+    (column) => column.lectureGlobale && is_column_visible(column, config.columnVisibility),
+  );
   const state = block_state(config.filterTree, descriptors, reads, read.lignes.isPending || is_joining, t);
   return (
     <ViewWidget
@@ -58,7 +69,7 @@ export function JoinedViewWidget({ table, read, data, ...widget }: JoinedViewPro
       data={columns.rows}
       sourceNotice={!state.isLoading && !state.isError && columns.criteria_notice}
       onConfigChange={set_config}
-      onPageRowsChange={columns.related.onPageRowsChange}
+      onPageRowsChange={shows_relations ? columns.related.onPageRowsChange : undefined}
     />
   );
 }

@@ -118,7 +118,7 @@ function GeneratedTableViewBlock({ module_id, table, view_id }: TableViewProps) 
       />
     ),
   };
-  return <JoinedViewWidget key={view.id} table={table} read={read} {...props} />;
+  return <JoinedViewWidget key={view.id} table={table} read={read} views={views} {...props} />;
 }
 
 function DirectoryCountTile({ id, table }: { id: string; table: GeneratedTable }) {
