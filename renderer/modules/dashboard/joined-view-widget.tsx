@@ -7,11 +7,11 @@ import type { ViewConfig } from '#renderer/core/views/model/types.ts';
 import type { SavedViewDescriptor } from '#renderer/core/views/saved/saved-views.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import type { GeneratedTable } from '#renderer/manifest/declared-modules.ts';
-import { block_state } from '#renderer/modules/tables/columns/block-state.ts';
 import { criterion_keys } from '#renderer/modules/tables/columns/relation-criteria.ts';
 import type { GeneratedRow } from '#renderer/modules/tables/fields/generated-rows.ts';
 import { useNodeColumns } from '#renderer/modules/tables/generated/node-columns.ts';
 import type { GeneratedTableData } from '#renderer/modules/tables/generated/use-generated-table.ts';
+import { block_state } from '#renderer/modules/tables/sql/block-state.ts';
 
 type JoinedViewProps = Omit<ViewWidgetProps, 'data'> & {
   table: GeneratedTable;

@@ -6,7 +6,7 @@ import { view_configs_differ } from '../saved/saved-views.ts';
 import { begun_id, read_view_state, type ViewStateIdentity, write_view_state } from '../saved/view-state.ts';
 import type { ViewWidgetProps } from './widget-props.ts';
 
-type BlockProps = Pick<ViewWidgetProps, 'config' | 'adapterConfig' | 'viewId' | 'resourceKind' | 'rowsFollowConfig'>;
+type BlockProps = Pick<ViewWidgetProps, 'config' | 'adapterConfig' | 'viewId' | 'resourceKind' | 'followsConfig'>;
 
 type BlockState = {
   config: ViewConfig;
@@ -23,10 +23,10 @@ const look_kind = (resource_kind: string) => `${resource_kind}~block`;
 
 /** How the user left a block, unless its view was saved otherwise since. Which rows it shows is for the view to say. */
 export function read_block_look(
-  { config, viewId, resourceKind, rowsFollowConfig }: BlockProps,
+  { config, viewId, resourceKind, followsConfig }: BlockProps,
   identity: ViewStateIdentity | null,
 ): ViewConfig | null {
-  if (!rowsFollowConfig || !resourceKind || !viewId) return null;
+  if (!followsConfig || !resourceKind || !viewId) return null;
   const defined = parse_view_config(config);
   const read = (id: string) => read_view_state(look_kind(resourceKind), id, identity);
   return same_value(read(begun_id(viewId)), defined) ? { ...defined, ...read(viewId), ...row_criteria(defined) } : null;
@@ -44,9 +44,9 @@ function follow(held: ViewConfig, before: ViewConfig, after: ViewConfig): ViewCo
 
 /** Keeps a block's look, and follows its view when somebody saves that. */
 export function useBlockView(props: BlockProps, state: BlockState): void {
-  const { config: given, adapterConfig, viewId, resourceKind, rowsFollowConfig = false } = props;
+  const { config: given, adapterConfig, viewId, resourceKind, followsConfig = false } = props;
   const { config, view_id, is_untouched, identity, set_config } = state;
-  const defined = useMemo(() => (rowsFollowConfig ? parse_view_config(given) : null), [rowsFollowConfig, given]);
+  const defined = useMemo(() => (followsConfig ? parse_view_config(given) : null), [followsConfig, given]);
 
   const is_own_view = view_id === viewId;
 

@@ -140,7 +140,7 @@ test('a block starts as its view is defined, and hands what is set in it to the 
 
 test('a block follows its view but for what is set in it, and comes back with the look that it was given until the view changes', async () => {
   const block = (key: string, config: object) => (
-    <SampleView key={key} fullscreen={false} persistSession={false} rowsFollowConfig config={config} />
+    <SampleView key={key} fullscreen={false} persistSession={false} followsConfig config={config} />
   );
   const screen = await render_screen(block('first', { globalFilter: 'rural' }));
   await expect.poll(shown_titles).toEqual(['Bail rural']);

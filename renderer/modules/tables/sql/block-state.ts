@@ -2,8 +2,8 @@ import { find_field } from '#renderer/core/views/model/field-descriptor.ts';
 import { collect_conditions } from '#renderer/core/views/model/filter-apply.ts';
 import type { FieldDescriptor, FilterTree } from '#renderer/core/views/model/types.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
-import { failure_text } from '../sql/failure-text.ts';
-import { relation_column_criterion } from './relation-criteria.ts';
+import { relation_column_criterion } from '../columns/relation-criteria.ts';
+import { failure_text } from './failure-text.ts';
 
 type Read = { error: Error | null; refetch: () => unknown };
 
