@@ -1,10 +1,10 @@
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { useStableByJson } from '#renderer/core/records/slots/stable-json.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { ViewWidgetProps } from '#renderer/core/views/host/widget-props.ts';
 import { find_field, is_column_visible } from '#renderer/core/views/model/field-descriptor.ts';
 import type { ViewConfig } from '#renderer/core/views/model/types.ts';
-import type { SavedViewDescriptor } from '#renderer/core/views/saved/saved-views.ts';
+import { find_view, type SavedViewDescriptor } from '#renderer/core/views/saved/saved-views.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import type { GeneratedTable } from '#renderer/manifest/declared-modules.ts';
 import { criterion_keys } from '#renderer/modules/tables/columns/relation-criteria.ts';
@@ -26,13 +26,17 @@ type JoinedViewProps = Omit<ViewWidgetProps, 'data'> & {
 export function JoinedViewWidget({ table, read, views, data, ...widget }: JoinedViewProps) {
   const { descriptors: fields } = widget;
   const t = useTranslate();
-  const [config, set_config] = useState(widget.config);
+  const [{ config, view_id }, set_shown] = useState({ config: widget.config, view_id: widget.viewId });
+  const note_config = useCallback<NonNullable<ViewWidgetProps['onConfigChange']>>(
+    (config, view_id) => set_shown({ config, view_id }),
+    [],
+  );
   // What is typed in the block is looked for in the columns that it has: others would come in at the first letter.
   const { globalFilter } = config;
   const is_searched =
     table.classification.length > 0 &&
     globalFilter.trim() !== '' &&
-    views.some((view) => view.config.globalFilter === globalFilter);
+    find_view(views, view_id)?.config.globalFilter === globalFilter;
   const needed = useStableByJson(criterion_keys(config).filter((key) => !find_field(fields, key)));
   const is_joined = read.profil.data !== undefined && (is_searched || needed.length > 0);
   const joined = useMemo(() => (is_joined ? table : { ...table, classification: [], natures: [] }), [table, is_joined]);
@@ -68,7 +72,7 @@ export function JoinedViewWidget({ table, read, views, data, ...widget }: Joined
       descriptors={descriptors}
       data={columns.rows}
       sourceNotice={!state.isLoading && !state.isError && columns.criteria_notice}
-      onConfigChange={set_config}
+      onConfigChange={note_config}
       onPageRowsChange={shows_relations ? columns.related.onPageRowsChange : undefined}
     />
   );
